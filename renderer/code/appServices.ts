@@ -14,7 +14,7 @@ declare module '../core/services' {
     codeWorkbench: CodeWorkbench;
     languageServer: LanguageServerService;
     codeGraph: CodeGraph;
-    /** The same file system for the same code folder, and so with the terminals. */
+    /** Cached: each code folder has one file system, and one terminal. */
     fileSystemForRoot(rootPath: string): ExplorerFileSystem;
     terminalForRoot(rootPath: string): CodeTerminal;
   }

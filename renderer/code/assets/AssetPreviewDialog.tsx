@@ -23,7 +23,7 @@ interface AssetPreviewDialogProps {
 
 type Source = { state: 'loading' } | { state: 'failed' } | { state: 'ready'; text: string };
 
-/** Browsers tell every picture and sound by its bytes but this one. */
+/** Browsers detect the type of every picture and sound from its bytes, except SVG. */
 const typeOf = (name: string) => (/\.svg$/i.test(name) ? 'image/svg+xml' : '');
 
 /** The address of a picture, sound or model; of sound code its text. */
@@ -179,7 +179,7 @@ function SheetPreview({ source, onError }: { source: string; onError(): void }) 
 
   return (
     <>
-      {/* A background doesn't tell that it can't be loaded. */}
+      {/* A CSS background has no error event. */}
       <img src={source} alt="" hidden onError={onError} />
       <div
         role="img"

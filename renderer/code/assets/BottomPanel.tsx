@@ -19,7 +19,7 @@ export interface BottomPanelProps {
   tab?: BottomTab;
   onTabChange?(tab: BottomTab): void;
   rootPath: string;
-  /** Makes sure that the code folder is there. Another function begins the terminals anew. */
+  /** Makes sure that the code folder is there. Keep it referentially stable: a new function restarts the terminals. */
   prepareRoot(): Promise<void>;
   terminals: PtySessions;
   height?: number;
@@ -72,7 +72,7 @@ export function BottomPanel({ rootPath, prepareRoot, terminals, live, ...props }
         />
         <div className="ml-auto flex flex-none items-center gap-1">{props.headerActions}</div>
       </header>
-      {/* Both stay: a terminal goes on while somebody looks for assets. */}
+      {/* Both stay mounted: a terminal goes on while somebody looks for assets. */}
       <div id={tab === 'terminal' ? panelId : undefined} className="bottom-panel__body" hidden={tab !== 'terminal'}>
         <TerminalPanel key={rootPath} rootPath={rootPath} live={live} prepareRoot={prepareRoot} terminals={terminals} />
       </div>

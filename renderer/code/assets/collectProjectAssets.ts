@@ -86,7 +86,7 @@ async function serverModels(
 ): Promise<ProjectAsset[]> {
   const items: ThreeDHistoryItem[] = [];
   const seen = new Set<number | null>();
-  // Until a page is the last, fails, or leads back to one that was read, or until nobody wants them any more.
+  // Until a page is the last, fails or repeats a cursor, or the query is aborted.
   for (let cursor: number | null = null; !seen.has(cursor) && !signal?.aborted; ) {
     seen.add(cursor);
     const page: ThreeDHistoryPage | null = await threeDGeneration
@@ -134,7 +134,7 @@ async function filesIn({ scopedFs }: Services, root: string, folder: string): Pr
   });
 }
 
-/** Keeps the first of those that stand for one file. A result that is kept here and on the server has one id. */
+/** Drops duplicates, the later of those that stand for one file. A result kept here and on the server has one id. */
 function withoutRepeated(assets: readonly ProjectAsset[]): ProjectAsset[] {
   const seen = new Set<string>();
   return assets.filter(({ id, kind, localPath, url }) => {

@@ -28,7 +28,7 @@ async function copyAssetIntoProject(
   if (!(await fs.stat(folder)).isDirectory) throw new Error('Target folder no longer exists.');
 
   const { localPath, url, code } = asset;
-  // Histories come from elsewhere too: a path in one never reaches a file outside the project.
+  // Histories are shared with the project, and so untrusted: a path in one never reaches a file outside the project.
   const ownFile =
     localPath && projectRoot && isInsideFolder(localPath, projectRoot) && (await fs.stat(localPath)).isFile
       ? localPath

@@ -7,7 +7,7 @@ export const ASSET_SOURCE_CATEGORIES: ReadonlySet<PluginCategory> = new Set<Plug
   ...(['image', 'sprite', 'ui_icon', 'sound', 'three_d'] as const),
 ]);
 
-/** Where a project keeps what was made; looked at without the folders inside. */
+/** Where a project keeps what was made; searched without their subfolders. */
 export const PROJECT_ASSET_FOLDERS = ['2d', '3d', 'sound', 'sprite-editor'] as const;
 
 const KIND_PATTERNS: readonly (readonly [RegExp, ProjectAsset['kind']])[] = [

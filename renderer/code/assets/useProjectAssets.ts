@@ -22,7 +22,7 @@ interface ProjectAssetsOptions {
   projectTree: Pick<ProjectTree, 'mode' | 'tree' | 'reload'>;
   /** The explorer's folder; the code folder itself when it is gone. */
   selectedFolderId: string | null;
-  /** Somebody looks at them: in a large project they take hundreds of requests. */
+  /** The panel is visible. Only then are they loaded: in a large project that takes hundreds of requests. */
   shown: boolean;
 }
 

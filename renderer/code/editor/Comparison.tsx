@@ -21,7 +21,7 @@ export function Comparison({ monaco, review, onClose }: ComparisonProps) {
   const ui = useUiText();
   const editor = useRef<DiffEditor>(null);
   const element = useRef<HTMLDivElement>(null);
-  // Whoever closes it from within goes on where they have asked for it.
+  // Closed from within, the comparison gives the focus back to where it was opened.
   const [opener] = useState(() => document.activeElement);
   useLayoutEffect(() => {
     const { current: comparison } = element;
@@ -32,7 +32,7 @@ export function Comparison({ monaco, review, onClose }: ComparisonProps) {
   return (
     <div ref={element} className="quorvel-editor__comparison">
       <header>
-        {/* A long one keeps its end: there stands the file's name. */}
+        {/* A long path is cut at its start: the file's name stands at its end. */}
         <code title={review.path} dir="rtl">
           <bdi dir="ltr">{review.path}</bdi>
         </code>
@@ -81,7 +81,7 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
     if (!element.current) return;
     const editor = monaco.editor.createDiffEditor(element.current, {
       readOnly: true,
-      // Screen readers read the older field with its text.
+      // For screen readers, which read the text in the older input field.
       editContext: false,
       automaticLayout: true,
       renderSideBySide: true,
@@ -112,7 +112,7 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
     };
     comparison.current?.setModel(texts);
     comparison.current?.revealFirstDiff();
-    // Whoever has asked for it reads it.
+    // People have asked for the comparison to read it: it gets the focus.
     comparison.current?.getModifiedEditor().focus();
     return () => {
       comparison.current?.setModel(null);

@@ -51,7 +51,7 @@ export function EditorPane(props: EditorPaneProps) {
     <section className="quorvel-editor">
       <EditorTabs {...props} />
       {isReady && review && <Comparison monaco={component.monaco} review={review} onClose={onCloseReview} />}
-      {/* It stays when something else is shown: a new editor for each file would cost time and leave parts behind. */}
+      {/* Stays mounted when something else is shown: a new editor for each file would cost time and leak memory. */}
       {isReady && (
         <SourceView {...props} monaco={component.monaco} preferences={preferences} file={review ? null : edited} />
       )}

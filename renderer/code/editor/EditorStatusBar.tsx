@@ -16,7 +16,7 @@ export function EditorStatusBar({ editor, file, isMissing, tabSize }: EditorStat
   const { t } = useTranslation();
   const place = useRef<HTMLSpanElement>(null);
 
-  // It changes with every key: drawing this component each time would be a fifth of what a key costs.
+  // The cursor's place changes with every key: rendering this component each time would be a fifth of a key's cost.
   useLayoutEffect(() => {
     const write = () => {
       const [model, selection] = [editor.getModel(), editor.getSelection()];

@@ -34,7 +34,7 @@ export function EditorTabs(props: EditorTabsProps) {
     strip.current?.querySelector('[data-active]')?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
   }, [activeIndex, openFiles.length]);
 
-  // Whoever closes a tab by key goes on among the tabs: in the next text the same key would delete something.
+  // After closing a tab by key the focus stays among the tabs: in the next text the same key would delete something.
   const closedByKey = useRef<{ id: string; index: number } | null>(null);
   useLayoutEffect(() => {
     const closed = closedByKey.current;
@@ -158,7 +158,7 @@ function EditorTab({ file, index, tabId, onClose, onMove, ...props }: EditorTabP
         // One stop for the keyboard: Delete closes the other tabs.
         data-roving="off"
         tabIndex={isActive ? 0 : -1}
-        // Enter and Space click without a pointer.
+        // A click by Enter or Space has the detail 0.
         onClick={({ detail }) => onClose(detail === 0)}
       />
     </div>

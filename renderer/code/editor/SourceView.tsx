@@ -30,7 +30,7 @@ export function SourceView(props: SourceViewProps) {
   const tone = useEditorTheme();
   const readonlyText = ui('This file isn’t UTF-8 text. It can’t be changed here, because saving would damage it.');
 
-  // The editor lives longer than one drawing, and asks for what holds now.
+  // The editor outlives a render, and reads the latest props here.
   const latest = useRef({ ...props, saveLabel: '' });
   useLayoutEffect(() => {
     latest.current = { ...props, saveLabel: t('common.save') };
@@ -43,7 +43,7 @@ export function SourceView(props: SourceViewProps) {
     const options = { ...EDITOR_OPTIONS, ...preferredOptions(latest.current.preferences), model: null };
     const made = monaco.editor.create(element.current, options);
     handleEditorMount(monaco, made, () => latest.current);
-    // Making it takes long enough: what people do meanwhile comes before the text.
+    // Creating the editor takes long: what people did meanwhile is handled before the text is rendered.
     startTransition(() => setEditor(made));
     return () => {
       setEditor(null);
@@ -57,7 +57,7 @@ export function SourceView(props: SourceViewProps) {
   useLayoutEffect(() => {
     editor?.updateOptions({
       ...preferredOptions(preferences),
-      // At the end of a line of Korean, Enter would take the last word with another ending.
+      // In prose, Enter at the end of a Korean line would accept a suggestion: the last word with another ending.
       quickSuggestions: { other: !isProse },
       ariaLabel: label,
       readOnly: isReadonly,
@@ -87,7 +87,7 @@ export function SourceView(props: SourceViewProps) {
   return (
     <div className="quorvel-editor__source" hidden={!file}>
       {isReadonly && <p className="quorvel-editor__notice">{readonlyText}</p>}
-      {/* Its menu takes the colours that the editor gives to elements of the second class. */}
+      {/* The editor's menu takes its colours from `monaco-component`. */}
       <div ref={element} className="quorvel-editor__text monaco-component" />
       {editor && file && (
         <EditorStatusBar
@@ -101,7 +101,7 @@ export function SourceView(props: SourceViewProps) {
   );
 }
 
-/** After a choice among the tabs people want to type; from other panels, and from tabs beside a closed one, nobody is taken. */
+/** The editor may take the focus from a chosen tab, not from other panels, nor from the tabs beside a closed one. */
 function isFocusFree(element: HTMLElement | null, isClosed: boolean): boolean {
   const focused = document.activeElement;
   if (focused === null || focused === document.body) return true;

@@ -9,17 +9,17 @@ export const EDITOR_OPTIONS = {
   renderWhitespace: 'selection',
   smoothScrolling: true,
   cursorBlinking: 'smooth',
-  // Enter ends a line whose last word stands there whole.
+  // Enter ends the line when the suggested word is typed already.
   acceptSuggestionOnEnter: 'smart',
-  // The newer way of taking in text doubles syllables with some Korean input methods.
+  // EditContext, the browser's newer input API, doubles syllables with some Korean input methods.
   editContext: false,
-  // Cards may reach over the panels beside the editor.
+  // Hover cards may overlap the panels beside the editor.
   fixedOverflowWidgets: true,
   // Rare line ends stay as they are, without a question.
   unusualLineTerminators: 'off',
   hideCursorInOverviewRuler: true,
   stickyScroll: { enabled: false },
-  // Its menu is drawn like the others.
+  // The page's styles reach the editor's menu.
   useShadowDOM: false,
 } satisfies EditorOptions;
 
@@ -30,7 +30,7 @@ export const editorFont = (fontSize: number) =>
     fontFamily: getComputedStyle(document.documentElement).getPropertyValue('--font-mono') || 'monospace',
   }) satisfies EditorOptions;
 
-/** An editor is made with them: it measures each font that it is given, and that lays out the whole page. */
+/** To be given when an editor is created: it measures each new font, and that forces a layout of the whole page. */
 export const preferredOptions = ({ fontSize, tabSize, minimap, wordWrap }: EditorPreferences) =>
   ({
     ...editorFont(fontSize),

@@ -56,7 +56,7 @@ function Workbench({ start }: { start: Partial<EditorPaneProps> }) {
       activeFileId={activeId}
       missingFileIds={missing}
       tabDiagnostics={() => noProblems}
-      // jsdom has no sizes, and without them it can't be drawn.
+      // jsdom has no layout, and without sizes the minimap can't be drawn.
       preferences={{ ...DEFAULT_EDITOR_PREFERENCES, minimap: false }}
       {...calls}
       {...props}

@@ -1,4 +1,4 @@
-/** Parts of the editor's library that are loaded for nothing but to be there; it gives them no types. */
+/** Modules of the editor's library that are imported for their side effects; it gives them no types. */
 declare module 'monaco-editor/editor/*' {}
 declare module 'monaco-editor/features/*' {}
 

@@ -114,7 +114,7 @@ const SURFACE_COLORS = {
   'minimap.background': 'background',
   'minimapSlider.background': 'ink/0d',
   'minimapSlider.hoverBackground': 'ink/1a',
-  // In a line that is new both lie over each other, and every colour of the text must stay readable on them.
+  // In a new line the backgrounds of text and line overlap, and every colour of the text must stay readable on both.
   'diffEditor.insertedTextBackground': 'success/18',
   'diffEditor.removedTextBackground': 'danger/18',
   'diffEditor.insertedLineBackground': 'success/12',
@@ -133,7 +133,7 @@ export function applyEditorTheme({ editor }: Monaco, tone: EditorTone): void {
   const colorOf = (name: string) => {
     const [token, strength = ''] = name.split('/');
     const color = tokens.getPropertyValue(`--color-${token}`).trim();
-    // The editor knows only the long form.
+    // The editor knows only #rrggbb.
     const long = color.length === 4 ? color.replace(/[^#]/g, '$&$&') : color;
     return long && `${long}${strength}`;
   };

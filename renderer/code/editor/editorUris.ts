@@ -1,7 +1,7 @@
 import { toFileUri } from '../model/fileUri';
 import type { Monaco, TextModel } from './loadEditor';
 
-/** The editor's name for a file. Folders of a Windows network have a form of their own there. */
+/** The editor's URI for a file. UNC paths, the folders of a Windows network, have a form of their own there. */
 export function editorUriOf({ Uri }: Monaco, path: string): TextModel['uri'] {
   return /^(?:\\\\|\/\/)/.test(path) ? Uri.file(path.replaceAll('\\', '/')) : Uri.parse(toFileUri(path));
 }

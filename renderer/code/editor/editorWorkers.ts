@@ -1,6 +1,6 @@
-/** The worker for what the editor calls by this label. Without one it would check files on the page's own thread. */
+/** The worker for what the editor calls by this label. Without one it would check files on the main thread. */
 export function createEditorWorker(label: string): Worker {
-  // Each address stands inside its call: so the bundler finds them.
+  // The bundler finds a worker only when its URL stands inside the call.
   switch (label) {
     case 'json':
       return new Worker(new URL('monaco-editor/language/json/json.worker.js', import.meta.url), { type: 'module' });

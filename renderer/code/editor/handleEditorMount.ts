@@ -21,7 +21,7 @@ export function handleEditorMount(monaco: Monaco, editor: SourceEditor, surround
   const opener = monaco.editor.registerEditorOpener({
     openCodeEditor: (source, resource, place) => {
       const { onOpenLocation } = surroundings();
-      // Within its own text it finds the way alone.
+      // The editor handles jumps within the same text by itself.
       if (!onOpenLocation || source.getModel()?.uri.toString() === resource.toString()) return false;
       const { lineNumber = 1, column = 1 } = placeStart(place);
       onOpenLocation(pathOfEditorUri(resource), lineNumber, column);
@@ -36,7 +36,7 @@ export function handleEditorMount(monaco: Monaco, editor: SourceEditor, surround
     run: () => {
       const { activeFileId, onSave } = surroundings();
       if (activeFileId === null) return;
-      // What is typed from here on can be undone without what was saved.
+      // Later edits can be undone without those that were saved.
       editor.pushUndoStop();
       onSave(activeFileId);
     },
@@ -63,7 +63,7 @@ function placeStart(place: Place): { lineNumber?: number; column?: number } {
 /** Lets a copied selection arrive in the chat as a reference to its lines, and everywhere else as the text that it is. */
 function copyCodeReference(event: ClipboardEvent, editor: SourceEditor, path: string | null | undefined): void {
   const [model, selection] = [editor.getModel(), editor.getSelection()];
-  // Several selections are the editor's own kind of copy.
+  // The editor has a clipboard format of its own for several selections.
   if (!path || !event.clipboardData || !model || !selection || editor.getSelections()?.length !== 1) return;
   const { startLineNumber, endLineNumber, endColumn } = selection;
   const range = selectionToLineRange({ isEmpty: selection.isEmpty(), startLineNumber, endLineNumber, endColumn });

@@ -3,8 +3,8 @@ import { StandaloneServices } from 'monaco-editor/editor/standalone/browser/stan
 import { WorkbenchHoverDelegate } from 'monaco-editor/platform/hover/browser/hover.js';
 
 /**
- * After an editor was closed while another stays. All menus and lists take their hints from the editor that was made last,
- * and without it the menu at a right click and the list of commands stay away.
+ * To be called after an editor was disposed while another stays. All menus and lists take their tooltips from the
+ * editor that was created last, and without it the context menu and the list of commands don't open.
  */
 export function keepHints(): void {
   const services = StandaloneServices.initialize({});

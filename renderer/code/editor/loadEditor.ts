@@ -10,7 +10,7 @@ export type TextModel = ReturnType<Monaco['editor']['createModel']>;
 let api: Promise<Monaco> | undefined;
 let component: Promise<Monaco> | undefined;
 
-/** The editor's module alone, to read and set what it marks in texts. */
+/** The editor's module alone, to read and set markers in texts. */
 export function loadEditorApi(): Promise<Monaco> {
   api ??= importEditor().catch((error: unknown) => {
     api = undefined;
@@ -31,7 +31,7 @@ async function importTexts(): Promise<void> {
   if (language === 'fr') await import('monaco-editor/nls/lang/fr.js');
 }
 
-/** Of like size, and each with all that the ones before it don't have. */
+/** Chunks of like size: each adds what the ones before it don't have. */
 const PIECES = [
   () => import('monaco-editor/editor/common/model/textModel.js'),
   () => import('monaco-editor/editor/browser/view.js'),
@@ -47,7 +47,7 @@ for (const importPiece of PIECES) preloadWhenIdle(() => importTexts().then(impor
 preloadWhenIdle(loadEditorComponent);
 preloadWhenIdle(() => loadEditorComponent().then(tryEditor));
 
-/** The editor with all that a text needs. Whoever asks after a failure starts anew. */
+/** The editor with all that a text needs. A failure isn't cached: the next call tries again. */
 export function loadEditorComponent(): Promise<Monaco> {
   component ??= setUpEditor().catch((error: unknown) => {
     component = undefined;
@@ -63,7 +63,7 @@ async function setUpEditor(): Promise<Monaco> {
     import('./gdscriptLanguage'),
     import('./languageDefaults'),
   ]);
-  // Where the editor looks for it.
+  // The global in which the editor looks for its workers.
   Object.assign(globalThis, {
     MonacoEnvironment: { getWorker: (_: string, label: string) => createEditorWorker(label) },
   });

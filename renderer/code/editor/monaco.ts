@@ -1,7 +1,7 @@
 // The source editor as the workbench uses it: all its commands, and the languages of game projects. It is large, so
 // nothing imports this module but `loadEditor`.
 
-// First: the languages start the editor's services, and what is registered later stays unknown to them.
+// This import stays first: the languages start the editor's services, which know no feature that is registered later.
 import 'monaco-editor/features/register.all.js';
 import 'monaco-editor/languages/definitions/bat/register.js';
 import 'monaco-editor/languages/definitions/csharp/register.js';

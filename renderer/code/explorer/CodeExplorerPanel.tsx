@@ -20,7 +20,7 @@ import { type ExplorerPlace, useExplorerSelection } from './useExplorerSelection
 
 export interface CodeExplorerPanelProps extends ExplorerPlace {
   root: ExplorerNode;
-  /** Where the folder lies. Give the panel a key with it. */
+  /** Where the folder lies. Also the panel's `key`. */
   rootPath: string;
   loading: boolean;
   width: number;

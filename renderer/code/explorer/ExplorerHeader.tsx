@@ -18,7 +18,7 @@ interface ExplorerHeaderProps {
   onCollapseAll(): void;
 }
 
-/** The first of two quick clicks opens a field, and leaving that makes the file. */
+/** On a double click: the first click opens the name field, and the second would blur it, which creates the file. */
 function keepNameField(event: MouseEvent): void {
   if (event.detail > 1) event.preventDefault();
 }

@@ -23,7 +23,7 @@ export function ExplorerNameEditor({ label, initial, icon, onCommit, onCancel }:
   const [name, setName] = useState(initial);
   const [error, setError] = useState<string | null>(null);
   const [busy, setBusy] = useState(false);
-  /** Fast keys and the loss of the focus come before the screen knows of the first commit. */
+  /** A ref: fast keys and the blur event come before the next render, and would commit twice. */
   const phase = useRef<'open' | 'running' | 'done'>('open');
   const Icon = icon === 'folder' ? Folder : File;
 

@@ -35,7 +35,7 @@ const KIND_ICONS: Record<FileKind, LucideIcon> = {
 };
 
 interface RowLook {
-  /** Takes the Tab key. */
+  /** The one row in the tab order. */
   isStop: boolean;
   isSelected: boolean;
   isDropTarget: boolean;
@@ -65,7 +65,7 @@ const TreeRow = memo(function TreeRow({ node, depth, index, isOpen, isCurrent, .
       aria-pressed={look.isSelected}
       aria-expanded={isFolder ? isOpen : undefined}
       aria-current={isCurrent || undefined}
-      // The panel may have no room for all of it.
+      // In a narrow panel the name is cut off.
       title={node.name}
       data-node-id={node.id}
       data-kind={node.kind}
@@ -92,12 +92,12 @@ export interface RowEditor {
 interface ExplorerTreeRowsProps {
   rows: readonly ExplorerRow[];
   editor: RowEditor | null;
-  /** Drawn wherever it is, so that the focus is never lost. */
+  /** Rendered also when it is out of sight, so that the focus is never lost. */
   focusedId: string;
   lookOf(node: ExplorerNode): RowLook;
 }
 
-/** Draws the rows in sight, however many there are. */
+/** A virtual list: renders only the rows in sight. */
 export function ExplorerTreeRows({ rows, editor, focusedId, lookOf }: ExplorerTreeRowsProps) {
   const list = useRef<HTMLDivElement>(null);
   const { from, to } = usePartInSight(list);

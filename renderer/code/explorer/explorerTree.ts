@@ -36,7 +36,7 @@ function withChangedNode(node: ExplorerNode, id: string, change: (node: Explorer
   return changed ? { ...node, children: next } : node;
 }
 
-/** A folder that isn't there any more gives its place to the root. */
+/** Falls back to the root when the folder is gone. */
 export function insertExplorerChild(tree: ExplorerNode, folderId: string, child: ExplorerNode): ExplorerNode {
   const folder = findExplorerNode(tree, folderId);
   const target = folder?.kind === 'folder' ? folder.id : tree.id;

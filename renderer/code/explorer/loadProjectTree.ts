@@ -7,15 +7,15 @@ import { sortExplorerNodes } from './explorerTree';
 
 const MAX_DEPTH = 6;
 const MAX_ENTRIES = 400;
-/** So many folders are asked for at a time: other file operations find their turn between them. */
+/** Concurrent reads: with more, other file operations would wait for their turn. */
 const AT_ONCE = 8;
 
 type Folder = Pick<ExplorerNode, 'id' | 'name'>;
 
 /**
  * Reads what lies below a folder, without the contents of files. The folder itself is read whole, and so are those that
- * somebody has opened; others only so deep and so far, and marked where something is missing. A folder inside that can't be
- * read is shown empty: one closed door doesn't hide the house.
+ * somebody has opened; others only so deep and so far, and marked where something is missing. A folder inside that
+ * can't be read is shown empty, and the rest as usual.
  */
 export function loadProjectTree(
   fs: Pick<ExplorerFileSystem, 'listDir'>,

@@ -69,7 +69,7 @@ interface Parts {
 
 const READING = 'read folder';
 
-/** The disk tells upper from lower case in its own way: two names that differ in nothing else are a conflict. */
+/** Disks may be case-insensitive: two names that differ only in case are a conflict. */
 function findNamed(parent: ExplorerNode, name: string, exceptId?: string): ExplorerNode | undefined {
   const wanted = name.toLowerCase();
   return parent.children?.find((child) => child.id !== exceptId && child.name.toLowerCase() === wanted);
@@ -81,7 +81,7 @@ export class ProjectTree {
   private readonly parts: Parts;
   private readonly onDisk: boolean;
   private newestLoad: Promise<unknown> | null = null;
-  /** Counts what the operations changed: a folder that was read before such a change is old news. */
+  /** Counts the changes by operations: a folder that was read before one of them is stale. */
   private changes = 0;
   /** Deep or full folders that people have looked into. */
   private readonly opened = new Set<string>();
@@ -127,7 +127,7 @@ export class ProjectTree {
       if (isNewest()) this.state.setState({ phase: 'failed' });
       if (throwOnError) throw error;
     } finally {
-      // Whoever waits for a reload wants to see the files as they are now.
+      // A reload that a newer one has replaced waits for that: its caller wants the present files.
       if (!isNewest()) await this.newestLoad?.catch(() => {});
     }
   }
@@ -145,7 +145,7 @@ export class ProjectTree {
     this.change((tree) => replaceExplorerNode(tree, folder));
   }
 
-  /** A file by its path, also where the tree doesn't reach. null for none, and in the folders that nobody enters. */
+  /** A file by its path, also where the tree doesn't reach. null when there is none, and in skipped folders. */
   async findFile(path: string): Promise<Pick<ExplorerNode, 'id' | 'name'> | null> {
     const known = findExplorerNode(this.tree, path);
     if (known) return known.kind === 'file' ? known : null;
@@ -216,7 +216,7 @@ export class ProjectTree {
     this.state.setState(({ collapsed }) => ({ collapsed: change(collapsed) }));
   }
 
-  /** A reload may have found it already; `earlierId` is where it was. */
+  /** Adds a node, or replaces it when a reload has found it already. `earlierId` is its id before a move. */
   put(node: ExplorerNode, parentId: string, earlierId = node.id): void {
     const placeOf = (id: string) => {
       const below = relativeCodePath(earlierId, id);
@@ -237,7 +237,7 @@ export class ProjectTree {
     const taken = findNamed(parent, name, exceptId);
     if (!taken) return;
     if (!this.onDisk || (await this.parts.fs.exists(taken.id))) throw new Error('NAME_CONFLICT');
-    // Another program has taken it away.
+    // The tree is stale: another program has deleted the entry.
     this.change((tree) => removeExplorerNode(tree, taken.id));
   }
 

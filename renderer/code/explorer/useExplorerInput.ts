@@ -40,7 +40,7 @@ export function useExplorerInput(root: ExplorerNode, tree: ExplorerSelection, ta
         const node = nodeAt(event.target);
         if (node) {
           onSelectFolder(folderOf(node));
-          // A double click opens a folder, too.
+          // The second click of a double click would close the folder again.
           if (tree.click(node.id, event) && event.detail !== 2) openNode(node);
         } else if (!busy && !isTextField(event.target as Element)) {
           tree.clear();
@@ -64,7 +64,7 @@ export function useExplorerInput(root: ExplorerNode, tree: ExplorerSelection, ta
         else if (matchesShortcut(event, codeShortcuts.rename) && chosen) targets.onRename(chosen);
         else if (event.key === 'Escape') tree.clear();
         else if (event.key === 'Enter') {
-          // Whoever comes with Tab has chosen nothing yet.
+          // After Tab nothing is selected yet: the focused row counts.
           const node = selection.size === 0 ? nodeAt(event.target) : chosen;
           if (node && selection.size === 0) tree.selectOnly(node.id);
           if (node) openNode(node);

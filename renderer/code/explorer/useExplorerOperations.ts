@@ -3,14 +3,14 @@ import { useTranslation } from '../../text';
 import { describeExplorerError } from './describeExplorerError';
 
 export interface ExplorerOperations {
-  /** The screen says so; nothing else can begin. */
+  /** Nothing else can begin meanwhile. */
   running: boolean;
   /** Why the last one failed, until another one begins. */
   error: string | null;
   setError(error: string | null): void;
   /** Fails where another one runs. */
   run<T>(action: () => Promise<T>): Promise<T>;
-  /** The same for those who don't want to hear of a failure: people do. */
+  /** The same, but never rejects: a failure only appears as `error`. */
   attempt(action: () => Promise<unknown>): Promise<unknown>;
 }
 
@@ -19,7 +19,7 @@ export function useExplorerOperations(isImporting: boolean): ExplorerOperations 
   const { t } = useTranslation();
   const [running, setRunning] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  /** Two fast events both come before the screen knows of the first. */
+  /** A ref: two fast events both come before the next render. */
   const isRunning = useRef(false);
 
   const run = async <T>(action: () => Promise<T>): Promise<T> => {

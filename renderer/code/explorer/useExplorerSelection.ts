@@ -65,7 +65,7 @@ export function useExplorerSelection(
 
   useLayoutEffect(() => {
     if (!wanted) return;
-    // Closing menus and dialogs give the focus back to where it was; this comes after them.
+    // Closing menus and dialogs restore the focus: this has to come after them.
     const frame = requestAnimationFrame(() => {
       const area = scroller.current;
       // Whoever has gone on to another panel or menu meanwhile stays there.
@@ -89,7 +89,7 @@ export function useExplorerSelection(
     return () => cancelAnimationFrame(frame);
   }, [wanted, scroller]);
 
-  // Whoever comes back to the code finds the file there that they were working on.
+  // Once, when the explorer opens: it shows the file that people were working on.
   const hasBegun = useRef(false);
   useLayoutEffect(() => {
     const area = scroller.current;

@@ -60,7 +60,7 @@ export class AgentSources {
     return results;
   }
 
-  /** Those that there are, by the paths as they were given. */
+  /** The files that exist, by their paths as they were given. */
   private async readAll(paths: readonly string[]): Promise<Map<string, SourceFile>> {
     const files = new Map<string, SourceFile>();
     for (let next = 0; next < paths.length; next += FILES_AT_ONCE) {
@@ -85,7 +85,7 @@ export class AgentSources {
         const bytes = contents[place];
         const type = binaryTypeOf(label);
         if (type) return bytes ? { path, label, content: '', sourceFile: new File([bytes], label, { type }) } : null;
-        // Read alone, a file tells why it can't be read.
+        // `readFiles` gives no reason for a failure; `readBytes` rejects with it.
         return { path, label, content: decodeSource(bytes ?? (await fs.readBytes(id))).text };
       }),
     );

@@ -1,4 +1,4 @@
-// The code folders and layouts of this start of the application. They come with the workbench, and go on when it has gone.
+// The code folders and layouts of this run of the application. They are created with the workbench, and outlive it.
 import { AccountPlaces } from '../../core/accountPlaces';
 import type { AppServices } from '../../core/services';
 import type { CodeWorkspaceScope } from '../model/codeServices';

@@ -37,7 +37,7 @@ export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWo
   };
 }
 
-/** Of the offline agent, whose names come from what people wrote. */
+/** For the offline agent, which makes file names of people's prompts. */
 async function writeScaffold(folder: OpenCodeFolder, fileName: string, content: string): Promise<void> {
   const { tree, texts, fs, rootPath } = folder;
   const place = SCAFFOLD_FOLDERS[engineProfileOf(folder.place.pluginType).ext] ?? 'src';

@@ -211,7 +211,7 @@ describe('a code folder', () => {
     await vi.waitFor(async () => expect(await keptWork()).toContain('gone.gd'), 5000);
     await first.layout.flush();
     await fs.writeFile('/game/a.gd', 'by another program');
-    // Just before the end.
+    // Saved just before the application ended.
     await fs.writeFile('/game/saved.gd', 'saved');
     for (const name of ['gone.gd', 'lib/c.gd']) await fs.delete(`/game/${name}`);
 
@@ -334,7 +334,7 @@ describe('a patch', () => {
     await writing.passed;
     type('a.gd', 'old\nend\nsaved\n');
     const saving = folder.save('/game/a.gd');
-    // As far as it gets.
+    // The save gets as far as it can.
     await new Promise((resolve) => setImmediate(resolve));
     held.open();
     await Promise.all([applying, saving]);

@@ -39,7 +39,7 @@ export interface OpenFolderPlace extends CodeFolder {
 }
 
 const REREAD_AFTER_MS = 150;
-/** Language servers write the names of Windows in their own way. Other disks may tell "A.gd" from "a.gd". */
+/** Language servers write Windows paths in another case. Other systems may have case-sensitive disks. */
 function comparable(path: string): string {
   const written = path.replaceAll('\\', '/');
   return /^([a-z]:|\/\/)/i.test(written) ? written.toLowerCase() : written;
@@ -55,7 +55,7 @@ export class OpenCodeFolder {
   readonly terminals: PtySessions;
   readonly imports = new FileImports(this);
   readonly journal: PatchJournal;
-  /** What the explorer says until it works. */
+  /** Shown in the explorer until the same thing works. */
   readonly failures = new Failures();
   /** Why texts could not be saved, by their ids. */
   readonly saving = new Failures();
@@ -112,13 +112,13 @@ export class OpenCodeFolder {
     this.language = new LanguageSession({ place, onDisk, texts, languageServer, prepareRoot });
   }
 
-  /** Makes sure that the folder is there. */
+  /** Makes sure that the folder exists. */
   readonly prepareRoot = async (): Promise<void> => {
     const { scopedFs, projects } = this.services;
     await prepareCodeRoot(scopedFs, await projects.getById(this.place.projectId), this.rootPath);
   };
 
-  /** A workbench shows the folder. Gives the end of that. */
+  /** To be called by a workbench that shows the folder. Returns the cleanup. */
   show(layout: WorkbenchLayout): () => void {
     const { tree, texts } = this;
     const rememberTabs = () => {
@@ -222,8 +222,8 @@ export class OpenCodeFolder {
   }
 
   /**
-   * One that was cut off. `reopen` lets people decide on it again, and answers whether the disk knows that: until then the
-   * journal has its card.
+   * Rolls back a patch that was interrupted. `reopen` lets people decide on it again, and answers whether that is
+   * saved: until then the journal keeps the patch's card.
    */
   async takeBackPatch(reopen: (card: PatchCard) => Promise<boolean> = async () => false): Promise<void> {
     if (!this.onDisk) return;
@@ -239,7 +239,7 @@ export class OpenCodeFolder {
     this.invalidate();
   }
 
-  /** Files have changed: these, or nobody knows which. */
+  /** These files have changed; without ids, any may have. */
   invalidate(ids?: readonly string[]): void {
     const paths = ids?.flatMap((id) => relativeCodePath(this.rootPath, id) ?? []);
     void this.services.codeGraph.invalidate(this.place, paths);
@@ -262,7 +262,7 @@ export class OpenCodeFolder {
     // Another program may have changed the file of a text whose edits are undone.
     if ([...this.unsaved].some((id) => !unsaved.has(id))) this.rereadSoon();
     this.unsaved = unsaved;
-    // A save that failed is no news any more once the text is closed or saved in another way.
+    // A failed save is obsolete once the text is closed, or saved in another way.
     for (const id of this.saving.state.getState().keys()) if (!unsaved.has(id)) this.saving.forget(id);
   }
 

@@ -28,7 +28,7 @@ export async function isCodeRootThere(
   // What lives in the page is always there.
   if (!isAbsoluteCodeRoot(codeRoot)) return true;
   const { exists, isDirectory } = await lookAt(fs, codeRoot).catch((error: unknown) => {
-    // People open folders to the application, on each computer anew.
+    // People grant access to folders, on each computer anew.
     throw new ExplainedError(errorMessage(error), 'code.folderElsewhere', { cause: error });
   });
   if (isDirectory) return true;

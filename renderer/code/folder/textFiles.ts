@@ -40,7 +40,7 @@ export function textsInTree(tree: ProjectTree): TextFiles {
   };
 }
 
-/** The same files. Whoever writes the file of an engine's project does so beside that engine. */
+/** The same file system, but `project.godot` is written in turn with the engine, which writes it too. */
 export function besideEngines(fs: ExplorerFileSystem, language: () => LanguageSession): ExplorerFileSystem {
   const writeFile = async (path: string, text: string) => {
     const write = () => fs.writeFile(path, text);

@@ -35,9 +35,9 @@ export class WorkbenchLayout {
   readonly lastTabs: Promise<OpenTabs | null>;
   /** null as long as nobody knows which tabs to remember: until then nothing is saved. */
   private tabs: OpenTabs | null = null;
-  /** As the disk has it; null without one there. */
+  /** The layout on the disk, as JSON; null when there is none. */
   private saved: string | null = null;
-  /** There may be one that can't be read: it is there for the next start. */
+  /** The layout on the disk could not be read. It is not overwritten, so that the next start can try again. */
   private isUnread = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -79,7 +79,7 @@ export class WorkbenchLayout {
     this.changed();
   }
 
-  /** Saves at once what waits for its moment. */
+  /** Saves a debounced change at once. */
   async flush(): Promise<void> {
     clearTimeout(this.timer);
     if (!this.isUnsaved()) return;
@@ -129,7 +129,7 @@ function readLate(): Record<string, CodeWorkspaceState> {
   }
 }
 
-/** The window closes: files take longer than the page has. The next visit finds the layout here. */
+/** A closing page has no time to write a file: `localStorage` keeps the layout for the next visit. */
 function keepLate(scope: CodeWorkspaceScope, layout: CodeWorkspaceState | null): void {
   const { [keyOf(scope)]: known, ...others } = readLate();
   if (layout) localStorage.setItem(LATE_KEY, JSON.stringify({ ...others, [keyOf(scope)]: layout }));

@@ -13,7 +13,7 @@ interface LanguageEditReviewProps {
   edit: WorkspaceEdit;
   /** The code folder. */
   root: string;
-  /** A file's current text; its path has "/" alone. It has to stay the same function while it does the same. */
+  /** A file's current text; its path has "/" alone. Has to be referentially stable. */
   load(path: string): Promise<string>;
   apply(patch: AgentPatch): Promise<unknown>;
   onPreview(change: DiffReview): void;

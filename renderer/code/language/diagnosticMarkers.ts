@@ -70,7 +70,7 @@ function useBuiltinMarkers(root: string): readonly CodeDiagnostic[] {
       if (isOver) return;
       const collect = () => {
         const diagnostics = collectBuiltinMarkers(monaco, root);
-        // Most changes are the language server's marks.
+        // Most changes are the language server's markers: they need no render.
         const isStillEmpty = (known: typeof found) =>
           known.root === root && known.diagnostics.length + diagnostics.length === 0;
         setFound((known) => (isStillEmpty(known) ? known : { root, diagnostics }));

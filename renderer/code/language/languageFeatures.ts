@@ -55,7 +55,7 @@ export function registerLanguageFeatures(
   const installed: { dispose(): void }[] = [];
   const root = `${diagnosticKey(rootUri).replace(/\/$/, '')}/`;
 
-  /** null where there is no answer, or where it came too late to be true. */
+  /** null where there is no answer, or a stale one. */
   async function request<Answer>(
     model: TextModel,
     token: EditorToken,

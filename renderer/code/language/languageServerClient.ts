@@ -63,7 +63,7 @@ export class LanguageServerClient {
   onDisconnected?: (message: string) => void;
   /** A change that the server proposes; nothing is written until the user agrees. */
   onEdit?: (edit: WorkspaceEdit) => void;
-  /** The last moment to tell it of newer texts before the editor asks it something. */
+  /** Called before each request of the editor: the server has to have the latest texts. */
   beforeRequest?: () => void;
 
   private attempt: Attempt | null = null;
@@ -124,7 +124,7 @@ export class LanguageServerClient {
       this.notify('initialized', {});
       for (const [uri, document] of this.documents) this.sendOpen(uri, document);
     } catch (error) {
-      // Another connection has taken its place, or none is wanted any more.
+      // A newer attempt has replaced this one, or the client was disposed.
       if (this.attempt !== attempt) return;
       this.dispose({ preserveOpenDocuments: true });
       throw error;
@@ -207,7 +207,7 @@ export class LanguageServerClient {
 }
 
 function toCodeDiagnostic(uri: string, version: number | undefined, diagnostic: Diagnostic): CodeDiagnostic {
-  // Servers leave out what their protocol asks for.
+  // Some servers omit required fields.
   const { start, end }: Partial<Diagnostic['range']> = diagnostic.range ?? {};
   const [line = 0, character = 0] = [start?.line, start?.character];
   const { message, code, source, severity }: Omit<Diagnostic, 'message'> & { message: string | { value: string } } =

@@ -66,14 +66,14 @@ export class LanguageSession {
   readonly state = createStore<LanguageSessionState>(() => IDLE);
   private server: Server | null = null;
   private isOpen = false;
-  /** The latest look for a server. */
+  /** Identifies the latest search for a server: older ones are stale. */
   private search: object | null = null;
-  /** When the engine was asked to start that runs, or may be starting. */
+  /** When the engine that runs, or may be starting, was asked to start. */
   private startedAt = 0;
 
   constructor(private readonly parts: Parts) {}
 
-  /** A workbench is open. Gives the end of it, which ends the server. */
+  /** To be called by a workbench that opens. Returns the cleanup, which ends the server. */
   start(): () => void {
     const { onDisk, texts } = this.parts;
     if (!onDisk) {
@@ -82,7 +82,7 @@ export class LanguageSession {
       return () => {};
     }
     this.isOpen = true;
-    // One that an earlier page has left doesn't know this one.
+    // A server that is left over from before a reload doesn't know this page.
     void this.startAnew(async () => {});
     const unsubscribe = texts.state.subscribe(({ activeId }, before) => {
       this.tellTexts();
@@ -101,8 +101,8 @@ export class LanguageSession {
   }
 
   /**
-   * Writes the file of an engine's project. At the end of its start an engine writes that file too, as it has read it at the
-   * beginning: what was saved in between would be undone. So a start that isn't over ends here, and begins again afterwards.
+   * Writes the file of an engine's project without a race: at the end of its start an engine writes back what it read
+   * at the beginning, over any save in between. So a start that isn't over is aborted, and repeated afterwards.
    */
   async writeProjectFile(writtenAt: number, write: () => Promise<void>): Promise<void> {
     const isStarting = this.isOpen && this.server?.languageId !== 'csharp' && writtenAt <= this.startedAt;

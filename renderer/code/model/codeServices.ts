@@ -22,7 +22,7 @@ export interface ExplorerFileSystem {
   /** Never overwrites. */
   renameEntry(oldPath: string, newPath: string): Promise<void>;
   readFile(path: string): Promise<string>;
-  /** What `readFile` would make a text of. */
+  /** The bytes that `readFile` decodes. */
   readBytes(path: string): Promise<Uint8Array<ArrayBuffer>>;
   writeFile(path: string, text: string): Promise<void>;
   listDir(path: string): Promise<FsDirectoryEntry[]>;
@@ -84,7 +84,7 @@ export interface LanguageSession
 
 export interface LanguageServerService {
   status(): Promise<LanguageServerStatus>;
-  /** Ends the one that the project plugin has. */
+  /** Replaces the server that the project plugin has. */
   startSession(session: LanguageSession): Promise<LanguageServerStartResult>;
   stopSession(session: Pick<LanguageSession, 'projectId' | 'pluginType'>): Promise<void>;
 }
@@ -102,19 +102,19 @@ export interface SourceOverlay {
 
 /** Sums up code folders for the code agent. */
 export interface CodeGraph {
-  /** Lays the texts of unsaved tabs over the files. Those that are open are told of in any case. Never fails. */
+  /** Unsaved texts override their files. Open files are included in any case. Never fails. */
   build(
     folder: CodeFolder & { overlays?: readonly SourceOverlay[]; openPaths?: readonly string[] },
   ): Promise<ProjectCodeGraph>;
   /**
-   * Those of the given files (relative to the folder) that aren't any more what the graph with this version told of them,
-   * neither on the disk nor in these unsaved texts; all of them, if it tells of another folder. Nothing is known of other
-   * files, nor of a version from before a restart, nor of what people have written here since: they go on while the agent
-   * works, and their own lines are no reason to give up its change.
+   * Those of the given files (relative to the folder) for which the graph with this version is stale: they differ from
+   * it on the disk and in these unsaved texts. All of them, if it is the graph of another folder; none of the files
+   * that it doesn't have, nor of a graph from before a restart. What people have written here since doesn't count
+   * either: they go on while the agent works, and their own lines are no reason to give up its change.
    */
   findChanged(
     folder: CodeFolder & { graphVersion: number; paths: readonly string[]; overlays?: readonly SourceOverlay[] },
   ): Promise<string[]>;
-  /** Forgets what is known of these files (relative to the folder), or of all. */
+  /** Drops the cache of these files (relative to the folder), or of all. */
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void>;
 }

@@ -20,7 +20,7 @@ export const DEFAULT_EDITOR_PREFERENCES: EditorPreferences = {
 const WorkbenchPanels = z.object({
   bottomHidden: z.boolean(),
   chatHidden: z.boolean(),
-  /** Problems had a tab of their own once. */
+  /** "problems" is a former tab, which older files still name. */
   bottomTab: z.enum(['terminal', 'problems', 'assets']).transform((tab) => (tab === 'problems' ? 'terminal' : tab)),
 });
 export type WorkbenchPanels = z.infer<typeof WorkbenchPanels>;

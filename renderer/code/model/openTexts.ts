@@ -15,7 +15,7 @@ export interface OpenTexts {
    * be written, and when people don't want to lose what another program has written there.
    */
   save(id: string): Promise<string | undefined>;
-  /** For whoever changes the files themselves: texts that are to be saved meanwhile wait for the end of it. */
+  /** A lock for whoever changes the files themselves: saves wait until the change is over. */
   whileNothingIsWritten<T>(change: () => Promise<T>): Promise<T>;
   /**
    * For whoever has written the file in another way; without a text it is gone. A text without edits follows. One with edits

@@ -29,7 +29,7 @@ export interface ExternalDependency {
 }
 
 export interface ProjectCodeGraph {
-  /** Another one as soon as any file is another one; 0 for a folder without files. */
+  /** Changes as soon as any file does; 0 for a folder without files. */
   graphVersion: number;
   /** Whether the folder has more than is told here. */
   truncated: boolean;

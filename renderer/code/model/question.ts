@@ -23,7 +23,7 @@ export class Question<Subject, Answer> {
     this.state.setState({ subject: null });
   }
 
-  /** Gives the end of the screen that shows it. */
+  /** To be called by the screen that shows the question. Returns the cleanup. */
   show(): () => void {
     this.isShown = true;
     return () => {

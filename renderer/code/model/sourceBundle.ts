@@ -22,9 +22,7 @@ export interface SourceBundle extends Pick<SourceResolver, 'resolveCodeQueries'>
   buildCodeGraph(): Promise<ProjectCodeGraph>;
   /** Changes all files of the patch or none, and fails with the reason for the user: `PatchConflict` has one for each change. */
   applyPatch(patch: AgentPatch, approval?: PatchApproval): Promise<ChatEdit[]>;
-  /**
-   * Takes a patch back that was cut off. `reopen` lets people decide on it again, and answers whether the disk knows that.
-   */
+  /** Rolls back an interrupted patch. `reopen` lets people decide on it again, and answers whether that is saved. */
   takeBackPatch(reopen: (card: PatchCard) => Promise<boolean>): Promise<void>;
 }
 

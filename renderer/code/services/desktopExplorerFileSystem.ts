@@ -36,7 +36,7 @@ export class DesktopExplorerFileSystem implements ExplorerFileSystem {
     const { folder, name } = splitPath(file);
     const [contents] = (await invokeFs('readFiles', { path: folder, names: [name] })).contents;
     if (contents) return contents;
-    // This way tells why it can't be read.
+    // `readFiles` gives no reason for a failure; this call rejects with it.
     const { contentsBase64 } = await invokeFs('readFileBase64', { path: file });
     const characters = atob(contentsBase64);
     const bytes = new Uint8Array(characters.length);

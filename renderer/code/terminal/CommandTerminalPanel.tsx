@@ -22,7 +22,7 @@ import { TerminalError } from './TerminalError';
 import './terminal.css';
 
 interface CommandTerminalPanelProps {
-  /** Give the panel a key with it. */
+  /** Also the panel's `key`. */
   rootPath: string;
   /** The commands run on this computer. */
   live: boolean;

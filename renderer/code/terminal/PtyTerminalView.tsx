@@ -18,7 +18,7 @@ interface PtyTerminalViewProps {
   onError(message: string): void;
   /** Another number clears the screen. */
   clearSignal: number;
-  /** With another number people type here, if it is the active one. */
+  /** Another number focuses the terminal, if it is the active one. */
   uses: number;
 }
 
@@ -50,7 +50,7 @@ export const LEAVE_HINT_ID = 'terminal-leave-hint';
 interface Emulator {
   terminal: Terminal;
   fitScreen(): void;
-  /** The screen that the session had stands. */
+  /** The session's earlier screen is restored. */
   opened: Promise<void>;
 }
 
@@ -78,7 +78,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
     terminal.open(element);
     const releaseComposition = takeComposition(terminal, element);
     const releasePaste = takePaste(terminal, element);
-    // Chosen in the menu of text fields: the field that takes what is typed holds nothing of it.
+    // "Select all" in the menu of text fields: the emulator's hidden field has none of the output.
     const selectAll = (event: Event) => {
       event.preventDefault();
       terminal.selectAll();
@@ -95,7 +95,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
     const fail = (failure: unknown) => report.current(failureText(failure));
     const releaseOutput = takeOutput(id);
     let isOpen = true;
-    /** What came before the screen stood; null from then on. */
+    /** Events that came before the session's screen was restored; null from then on. */
     let waiting: PtyEvent[] | null = [];
     let drawn = 0;
     const acknowledge = (sequence: number) => {
@@ -104,7 +104,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
     const handle = (event: PtyEvent) => {
       if (event.kind === 'ptyExit') {
         terminal.write(`\r\n[Exit ${event.exitCode}]\r\n`);
-        // One more key is no failure.
+        // The shell has ended: writing to it would fail.
         terminal.options.disableStdin = true;
       }
       if (event.kind !== 'ptyData' || event.sequence <= drawn) return;
@@ -134,7 +134,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
 
     terminal.onData((data) => void ptyClient.write(id, data).catch(fail));
     terminal.onResize(({ cols, rows }) => {
-      // Before that it only takes on the size that the session has.
+      // Until the screen is restored, the emulator only takes on the session's size.
       if (!waiting) ptyClient.resize(id, cols, rows).catch(fail);
     });
     terminal.onRender(() => {
@@ -152,7 +152,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
       }
       if (leavesWithTab && event.key === 'Tab') return false;
       if (event.type === 'keydown' && !/^(Shift|Control)$/.test(event.key)) leavesWithTab = false;
-      // Programs that fill the screen save with it. At the prompt it would only stop the output, for ever as it seems.
+      // Full-screen programs save with Ctrl+S. At the prompt it is XOFF: the shell would seem to hang.
       if (matchesShortcut(event, codeShortcuts.save) && terminal.buffer.active.type === 'normal') return false;
       const copies = matchesShortcut(event, codeShortcuts.copySelection) && terminal.hasSelection();
       if (copies && event.type === 'keydown') {
@@ -181,7 +181,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
   useEffect(() => {
     if (!active) return;
     emulator.current?.fitScreen();
-    // A shell that starts on its own leaves alone whoever is writing elsewhere.
+    // A shell that starts by itself steals no focus from another panel.
     const { activeElement, body } = document;
     const isNear = container.current?.closest('.bottom-panel')?.contains(activeElement);
     if (activeElement === body || isNear) emulator.current?.terminal.focus();

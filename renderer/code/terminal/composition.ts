@@ -1,6 +1,6 @@
 import type { Terminal } from '@xterm/xterm';
 
-/** What keys say while an input method has them. */
+/** The `keyCode` of keys that an input method handles. */
 const INPUT_METHOD_KEY = 229;
 const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock']);
 
@@ -35,7 +35,7 @@ export function takeComposition(terminal: Terminal, screen: HTMLElement): () => 
     isInputMethodKey = event.keyCode === INPUT_METHOD_KEY || event.isComposing;
     if (isInputMethodKey) {
       event.stopPropagation();
-      // It holds what was typed before, for screen readers.
+      // The field holds what was typed before, for screen readers.
       if (composing === null) (event.target as HTMLTextAreaElement).value = '';
     } else if (composing && !MODIFIERS.has(event.key)) {
       send(composing.slice(sentEarly.length));
@@ -53,7 +53,7 @@ export function takeComposition(terminal: Terminal, screen: HTMLElement): () => 
   };
 
   const listeners = new AbortController();
-  // On their way down to the emulator's own listeners.
+  // Before the emulator's own listeners.
   const options = { capture: true, signal: listeners.signal };
   for (const type of ['compositionstart', 'compositionupdate', 'compositionend'] as const) {
     screen.addEventListener(type, compose, options);

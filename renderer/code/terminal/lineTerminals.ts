@@ -44,8 +44,8 @@ const newTerminal = ({ id, shellType, cwd }: CodeTerminalSession, name: string):
 });
 
 /**
- * Passes on what a terminal prints, once for each frame: thousands of lines a second would draw the log as often. The
- * lines come before the event that follows them.
+ * Passes on what a terminal prints in one batch per frame: thousands of lines a second would render the log as often.
+ * The lines keep their place before other events.
  */
 function followTerminal(
   terminal: CodeTerminal,
@@ -92,7 +92,7 @@ interface LineTerminalsState {
   error: string | null;
 }
 
-/** Those that a panel shows. What runs in them goes on when it has gone. */
+/** The terminals of a panel. What runs in them goes on when the panel is gone. */
 export class LineTerminals {
   readonly state = createStore<LineTerminalsState>(() => ({
     entries: [],
@@ -101,7 +101,7 @@ export class LineTerminals {
     error: null,
   }));
   private readonly followed = new Map<string, ReturnType<typeof followTerminal>>();
-  /** The latest look for them; null while no panel shows them. */
+  /** Identifies the latest `load`: older ones are stale. null while no panel shows the terminals. */
   private look: object | null = null;
 
   constructor(
@@ -111,7 +111,7 @@ export class LineTerminals {
     private readonly prepareRoot: () => Promise<void>,
   ) {}
 
-  /** Gives the end of it. */
+  /** To be called by the panel that shows them. Returns the cleanup. */
   show(): () => void {
     void this.load();
     return () => {

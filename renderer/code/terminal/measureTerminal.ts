@@ -13,8 +13,8 @@ export const terminalFont = (element: HTMLElement) => ({
 });
 
 /**
- * The size that a terminal will have in this panel. A shell that starts in another one breaks its first prompt for that, and
- * no emulator puts it together again. Undefined while the panel has no room.
+ * The size that a terminal will have in this panel. A shell that starts in another one wraps its first prompt for that,
+ * and no emulator joins the lines again. Undefined while the panel has no room.
  */
 export function measureTerminal(panel: HTMLElement): TerminalSize | undefined {
   if (panel.clientWidth === 0 || panel.clientHeight === 0) return undefined;

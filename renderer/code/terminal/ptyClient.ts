@@ -51,7 +51,7 @@ const acknowledge = (id: string, sequence: number) => void ptyClient.ack(id, seq
 
 let isDraining = false;
 
-/** The host halts a program whose output nobody takes: a build would stand still as soon as its view is closed. */
+/** The host pauses a program whose output nobody acknowledges: a build would stall as soon as its view is closed. */
 function drainUnseenOutput(): void {
   if (isDraining) return;
   isDraining = true;

@@ -49,7 +49,7 @@ export class PtySessions {
     private readonly prepareRoot: () => Promise<void>,
   ) {}
 
-  /** Gives the end of it. */
+  /** To be called by the panel that shows them. Returns the cleanup. */
   show(panel: TerminalPanel): () => void {
     this.panel = panel;
     const unsubscribe = ptyClient.subscribe((event) => {
@@ -62,12 +62,12 @@ export class PtySessions {
     return () => {
       unsubscribe();
       this.panel = null;
-      // Which one was in use stays.
+      // `activeId` stays for the next panel.
       this.state.setState({ sessions: [] });
     };
   }
 
-  /** Those that there are; a folder without one gets one. */
+  /** Lists the sessions; a folder without one gets one. */
   async lookForSessions(): Promise<void> {
     this.state.setState(({ look }) => ({ error: null, look: look + 1, cleared: {} }));
     const { look } = this.state.getState();
@@ -157,7 +157,7 @@ export class PtySessions {
     }
   }
 
-  /** Nobody would find a session that begins after its panel is gone. */
+  /** A session that begins after its panel is gone would be orphaned. */
   private async create(shell: PtyShell, isWanted: () => boolean): Promise<PtySessionView | null> {
     await this.prepareRoot();
     if (!isWanted()) return null;
@@ -172,7 +172,7 @@ export class PtySessions {
     sessionStorage.setItem(ownerKey(id), this.accountId ?? '');
   }
 
-  /** A shell whose page went before it knew of it belongs to whoever finds it. */
+  /** An orphaned shell, whose page went before it had noted the owner, belongs to whoever finds it. */
   private isOwn(id: string): boolean {
     if (sessionStorage.getItem(ownerKey(id)) === null) this.own(id);
     return presentAccountId(sessionStorage.getItem(ownerKey(id))) === (presentAccountId(this.accountId) ?? '');

@@ -13,10 +13,10 @@ export function editorInNode(): Monaco {
   window.matchMedia ??= () => ({ matches: false, addEventListener() {}, removeEventListener() {} }) as never;
   document.queryCommandSupported ??= () => false;
   globalThis.CSS ??= { escape: (text: string) => text } as typeof CSS;
-  // It would look for what other browsers need.
+  // Taken for another browser, jsdom would lack what the editor needs there.
   const userAgent = { value: `${navigator.userAgent} Chrome/141.0.0.0`, configurable: true };
   Object.defineProperty(navigator, 'userAgent', userAgent);
-  // It paints its ruler without asking whether it may.
+  // The editor draws its overview ruler without checking for a canvas context.
   const canvas = new Proxy({}, { get: () => () => ({ width: 0 }), set: () => true });
   HTMLCanvasElement.prototype.getContext = () => canvas as never;
   const require = createRequire(import.meta.url);
@@ -25,7 +25,7 @@ export function editorInNode(): Monaco {
     const bundle = join(folder, 'editor.cjs');
     const source = join(import.meta.dirname, '../editor/monaco.ts');
     const options = ['--bundle', '--format=cjs', '--loader:.css=empty', '--loader:.ttf=empty', '--log-level=error'];
-    // As a program: its module refuses to run beside jsdom.
+    // esbuild runs as a program: its module refuses to run beside jsdom.
     execFileSync(require.resolve('esbuild/bin/esbuild'), [source, `--outfile=${bundle}`, ...options]);
     return require(bundle);
   } finally {

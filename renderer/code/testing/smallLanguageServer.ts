@@ -20,7 +20,7 @@ export class SmallLanguageServer {
   private client?: WebSocket;
 
   static async start(capabilities: object = {}): Promise<SmallLanguageServer> {
-    // jsdom's own can't raise its events beside those of Node.js.
+    // jsdom's own WebSocket can't dispatch its events beside those of Node.js.
     Object.assign(globalThis, { WebSocket });
     const server = new SmallLanguageServer();
     server.answers.initialize = () => ({ capabilities });

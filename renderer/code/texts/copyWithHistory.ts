@@ -6,8 +6,8 @@ const MAX_STEPS = 1000;
 const LINE_ENDS = { lf: 0, crlf: 1 };
 
 /**
- * Makes the same text anew, for an address of its own, with what can be undone in it. The given text goes back to its
- * beginning and comes again, and the new one repeats each step.
+ * Copies a text with its undo history, into a model with another URI: undoes everything in the given text and redoes
+ * it, while the copy repeats each step.
  */
 export function copyWithHistory(from: TextModel, create: (text: string) => TextModel): TextModel {
   const source = from as TextWithHistory;
@@ -27,7 +27,7 @@ export function copyWithHistory(from: TextModel, create: (text: string) => TextM
   copy.pushStackElement();
   if (copy.getEOL() !== source.getEOL()) copy.setEOL(LINE_ENDS[source.getEOL() === '\n' ? 'lf' : 'crlf']);
   if (copy.getValue() === text) return copy;
-  // The text counts for more than its past.
+  // The steps have led to another text: the history is given up, not the text.
   copy.dispose();
   return create(text);
 }

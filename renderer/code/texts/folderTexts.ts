@@ -13,7 +13,7 @@ import { OpenText } from './openText';
 
 const CHANGED_ELSEWHERE = 'another program has changed this file since it was opened.';
 const CHANGED_WHILE_SAVING = 'The file changed while saving. Save the latest edits before continuing.';
-/** The editor shows what is typed; the screen around it follows when the typing rests. */
+/** Debounces the screen around the editor: it follows when the typing rests. */
 const REST_MS = 200;
 
 type OpenTabs = Pick<CodeWorkspaceState, 'openFileIds' | 'activeFileId'>;
@@ -26,7 +26,7 @@ export interface TextFiles {
   read(file: NamedFile): Promise<ReadFile>;
   write(id: string, text: string): Promise<void>;
   exists(id: string): Promise<boolean>;
-  /** Another one as soon as the file may hold another text. */
+  /** Changes as soon as the file may hold another text. */
   stateOf(id: string): Promise<string>;
 }
 
@@ -60,7 +60,7 @@ export class FolderTexts implements OpenTexts {
   /** What each file held when it was last read, and how it stood on the disk then. */
   private readonly lastRead = new WeakMap<OpenText, { state: string; text: string }>();
   private readonly saving = new Map<OpenText, Promise<string | undefined>>();
-  /** Shown as changed ones. */
+  /** The texts that the screen shows as unsaved. */
   private readonly shownDirty = new WeakSet<OpenText>();
   private resting: ReturnType<typeof setTimeout> | undefined;
   private changing: Promise<unknown> = Promise.resolve();
@@ -189,8 +189,8 @@ export class FolderTexts implements OpenTexts {
   }
 
   /**
-   * Moves, removes or patches files. What is saved at the same time would come back under its old name, or be lost under
-   * the patch.
+   * Moves, removes or patches files while no text is saved: a concurrent save would bring the old name back, or be lost
+   * under the patch.
    */
   whileNothingIsWritten<T>(change: () => Promise<T>): Promise<T> {
     const changing = Promise.allSettled([this.changing, ...this.saving.values()]).then(change);
@@ -222,7 +222,7 @@ export class FolderTexts implements OpenTexts {
       const { id } = text;
       const below = relativeCodePath(before.id, id);
       const place = below === null ? after : { id: codeFilePath(after.id, below), name: text.name };
-      // Of another file, which was there once. Edits are never given up for it.
+      // A stale tab, of another file that was there before. Its edits are never given up.
       const other = place.id === id ? undefined : this.find(place.id);
       if (other && isFileDirty(other)) {
         if (!isFileDirty(text)) this.close([id]);
@@ -246,9 +246,9 @@ export class FolderTexts implements OpenTexts {
         missing.add(id);
         continue;
       }
-      // One that is being written isn't yet what its file will hold.
+      // While a text is being saved, its file is stale.
       if (isFileDirty(text) || this.saving.has(text)) continue;
-      // One that can't be read keeps no other from being looked at.
+      // A file that can't be read doesn't stop the look at the others.
       const now = await this.readIfChanged(text).catch(() => null);
       if (look !== this.looks) return;
       if (!now || text.revision !== revision) continue;
@@ -279,7 +279,7 @@ export class FolderTexts implements OpenTexts {
     return written;
   }
 
-  /** Unsaved texts that the last run has left come first, also for whoever opens their files. */
+  /** Restores the unsaved texts of the last run, once, before any file is opened. */
   private takeUpLeft(): Promise<void> {
     const { kept, askAboutUnread } = this.parts;
     const takeUp = async () => {
@@ -287,7 +287,7 @@ export class FolderTexts implements OpenTexts {
       for (const { content, ...file } of left?.texts ?? []) {
         const saved = await this.readText(file).catch(() => null);
         const text = saved?.content === content ? saved : this.textOf(file);
-        // The end may have come between saving it and knowing that it was saved.
+        // The application may have ended after the save, but before the copy was updated.
         if (text !== saved) text.change(content);
         this.add(text);
       }
@@ -330,7 +330,7 @@ export class FolderTexts implements OpenTexts {
     if (!this.find(text.id)) this.show([...this.all(), text]);
   }
 
-  /** For each key: the screen is drawn at once only when the file becomes a changed one. */
+  /** Called for each key: renders at once only when the file becomes unsaved, else debounced. */
   private edited(text: OpenText): void {
     this.parts.kept.changed();
     clearTimeout(this.resting);

@@ -27,7 +27,7 @@ export function keepLineEnds(before: string, text: string): string {
     .map((line, index) => {
       if (index === lines.length - 1) return line;
       const own = old.ends[pairs[index] ?? -1] ?? end;
-      // Else they would be one end together, and the empty line between them gone.
+      // "\r" and "\n" around an empty line would become one line end, and the line be gone.
       if (line !== '' || end + own !== '\r\n') end = own;
       return line + end;
     })

@@ -117,13 +117,13 @@ export class OpenText implements OpenFile {
     this.change(text);
   }
 
-  /** Gives the end of it. */
+  /** Returns the cleanup. */
   showIn(monaco: Monaco, editor: SourceEditor): () => void {
     const { model } = this.enterEditor(monaco);
     this.editor = editor;
     editor.setModel(model);
     if (this.view) {
-      // What stands around it may have come or gone.
+      // The editor's size may have changed.
       editor.layout();
       editor.restoreViewState(this.view);
     }
@@ -145,7 +145,7 @@ export class OpenText implements OpenFile {
     this.wanted = this.editor ? null : place;
     if (!this.editor) return;
     const { line, column = 1, endLine = line, endColumn = column } = place;
-    // It may have been hidden until now.
+    // An editor that was hidden has no layout yet.
     this.editor.layout();
     this.editor.revealLineInCenter(line);
     this.editor.setSelection({
@@ -157,7 +157,7 @@ export class OpenText implements OpenFile {
     this.editor.focus();
   }
 
-  /** Its file has another name or place. What can be undone stays so. */
+  /** Its file was renamed or moved. The undo history stays. */
   moveTo(id: string, name: string): void {
     const isElsewhere = id !== this.id;
     this.id = id;
@@ -209,12 +209,12 @@ export class OpenText implements OpenFile {
   private createModel(monaco: Monaco, text: string): TextModel {
     const uri = editorUriOf(monaco, this.id);
     const left = monaco.editor.getModel(uri);
-    // Of another account, or another plugin with the same folder.
+    // An orphaned model, of another account or another plugin with the same folder.
     if (left) owners.get(left)?.leaveEditor();
     if (left && !left.isDisposed()) disposeModel(monaco, left);
     const language = languageForFileName(this.name);
     const model = monaco.editor.createModel(text, language, uri);
-    // Its engine indents with tabs. A file that has an indentation keeps its own.
+    // Its engine indents GDScript with tabs. A file that has an indentation keeps its own.
     if (language === 'gdscript') model.detectIndentation(false, model.getOptions().tabSize);
     owners.set(model, this);
     model.onDidChangeContent(() => {

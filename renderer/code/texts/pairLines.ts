@@ -2,8 +2,8 @@
 type Pair = readonly [old: number, now: number];
 
 /**
- * Which line of an old text each line of the new one is, by their numbers; undefined for those that are new. Between lines
- * that stay, the changed ones count as rewritten in their places.
+ * A line diff: for each line of the new text the number of the same line in the old one; undefined for new lines.
+ * Between lines that stay, the changed ones count as rewritten in their places.
  */
 export function pairLines(old: readonly string[], now: readonly string[]): (number | undefined)[] {
   const pairs = new Array<number | undefined>(now.length).fill(undefined);
@@ -33,7 +33,7 @@ export function pairLines(old: readonly string[], now: readonly string[]): (numb
   return pairs;
 }
 
-/** Lines that stand once in either part, in the order of the new one: an empty line or a bracket could be any other. */
+/** Lines that are unique in both parts, in the order of the new one: an empty line or a bracket could be any other. */
 function onlyOnesOf(
   old: readonly string[],
   from: number,
@@ -57,7 +57,7 @@ function onlyOnesOf(
   });
 }
 
-/** As many of them as stand in one order in both texts. */
+/** The longest increasing subsequence: as many pairs as keep their order in both texts. */
 function longestRising(pairs: readonly Pair[]): Pair[] {
   interface Link {
     pair: Pair;

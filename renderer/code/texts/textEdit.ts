@@ -9,7 +9,7 @@ export function replacementBetween(before: string, after: string): TextReplaceme
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before.charCodeAt(start) === after.charCodeAt(start)) start += 1;
-  // A character of two units stays whole.
+  // Splits no surrogate pair.
   if (isHighSurrogate(before.charCodeAt(start - 1))) start -= 1;
   let same = 0;
   while (

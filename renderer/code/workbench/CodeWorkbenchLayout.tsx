@@ -102,7 +102,7 @@ export function CodeWorkbenchLayout({
       ) : (
         <Splitter label={t('code.resizeChatAria')} panel="after" {...layout.splitter('right')} />
       )}
-      {/* It goes on while nobody sees it: answers that are paid for come in, and what was sent can be sent again. */}
+      {/* Mounted also while it is hidden: answers that are paid for come in, and what was sent can be sent again. */}
       <div
         className="code-workbench__side"
         hidden={chatHidden}
@@ -120,7 +120,7 @@ export function CodeWorkbenchLayout({
   );
 }
 
-/** Makes room with a click for people who go on typing where they were. */
+/** Toggles a panel without taking the focus from where people type. */
 const PanelButton = (props: ComponentProps<typeof IconButton>) => (
   <IconButton {...props} onMouseDown={(event) => event.preventDefault()} />
 );

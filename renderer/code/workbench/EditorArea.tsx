@@ -69,7 +69,7 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
         referencePath={activeId === null ? null : relativeCodePath(folder.rootPath, activeId)}
         onSelectTab={(id) => {
           texts.activate(id);
-          // One that isn't shown yet gets the focus with its text.
+          // A text that isn't shown yet gets the focus as soon as it is.
           texts.find(id)?.focus();
         }}
         onCloseTab={(id) => {
@@ -102,7 +102,7 @@ function CloseQuestion({ folder, id, onAnswer }: { folder: OpenCodeFolder; id: s
     try {
       await texts.save(id);
       const file = texts.find(id);
-      // Somebody goes on writing.
+      // Edited again while it was saved.
       if (file && isFileDirty(file)) return setClosing({ phase: 'asking' });
       texts.close([id]);
       onAnswer();

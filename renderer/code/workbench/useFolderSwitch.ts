@@ -42,7 +42,7 @@ export function useFolderSwitch({ place, rootPath, texts, tree }: OpenCodeFolder
         const path = await services.scopedFs.selectDirectory();
         if (path === null) return;
         if (path === rootPath) {
-          // Somebody may have put it back.
+          // A missing folder may be back.
           if (tree.state.getState().phase === 'failed') await tree.reload();
         } else if (texts.unsaved().length > 0) setWaitingPath(path);
         else await switchTo(path, true);
