@@ -1,7 +1,7 @@
 const BACKOFF_INITIAL_MS = 1_000;
 const BACKOFF_MAX_MS = 30_000;
 
-/** The waits between attempts: 1, 2, 4, ... 30 seconds, and 1 again after a connection that opened. */
+/** Exponential backoff between attempts: 1, 2, 4, ... 30 seconds, and 1 again after a connection that opened. */
 export class Backoff {
   private delayMs = BACKOFF_INITIAL_MS;
 

@@ -9,10 +9,10 @@ import { createChromiumShell } from './shell/chromiumShell';
 import { showStartFailure } from './startFailure';
 import { readableError } from './systemErrors';
 
-// Whoever reads the output may leave before the application does.
+// The reader of a pipe may end before the application does.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
-// A failure that nobody has thought of costs one answer. To end would cost the person everything that isn't saved yet.
+// An unexpected error costs one answer. To exit would cost people everything that isn't saved yet.
 process.on('uncaughtException', (error) => console.error('Unexpected failure:', error));
 
 const isHidden = process.argv.includes('--hidden');

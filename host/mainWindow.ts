@@ -5,7 +5,7 @@ import { nativeLocale, nativeMessages } from './nativeTexts';
 import type { BridgeRequest, Shell, ShellWindow } from './shell/shell';
 import { isTrustedDocument } from './urlPolicy';
 
-/** A page that crashes again so soon is not led back to where it was. */
+/** Against a crash loop: a page that crashes again so soon isn't led back to where it was. */
 const CRASHES_AGAIN_MS = 60_000;
 
 interface MainWindowOptions {
@@ -73,7 +73,7 @@ export class MainWindow {
     } finally {
       this.loading = false;
     }
-    // It may have happened while the page was still loading.
+    // The window may have been led away while the page was still loading.
     this.keepOnProduct(window);
     return loaded;
   }
@@ -91,7 +91,7 @@ export class MainWindow {
     this.load(window).catch(console.error);
   }
 
-  /** The page has crashed. */
+  /** Loads the page again after a crash. */
   private bringBack(window: ShellWindow): void {
     const now = performance.now();
     const isFirst = now - this.lastCrash > CRASHES_AGAIN_MS;

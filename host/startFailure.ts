@@ -62,7 +62,7 @@ export async function showStartFailure(error: unknown, locale: string): Promise<
   if (error instanceof AlreadyRunning) return;
   const texts = nativeMessages[nativeLocale(locale)];
   const text = error instanceof StartFailure ? texts[error.reason] : errorMessage(error);
-  // Whatever shows it keeps nobody else alive, who has nothing left to do.
+  // Keeps the process alive until the message is shown: the program that shows it doesn't.
   const staying = setInterval(() => {}, 1_000);
   for (const show of ways({ title: texts.startFailed, text })) {
     const isShown = await show().then(

@@ -59,7 +59,7 @@ const ABOUT_NEW_PLACE: ReadonlySet<string> = new Set([
   'EDQUOT',
   'EFBIG',
 ]);
-/** Files on their way to their place have names that say nothing to anybody. */
+/** Partial files, whose random names tell people nothing. */
 const ON_ITS_WAY = /[/\\]\.quorvel-partial-[^/\\]*$/;
 
 function refusedPlace(code: string, path: string | undefined, dest: string | undefined): string | undefined {

@@ -15,7 +15,7 @@ interface EmulatedScreen {
  * and all of them stay. (The emulators' own `clear` keeps the last row only.)
  */
 export function clearTerminal(screen: EmulatedScreen): void {
-  // After what the screen has still to take in.
+  // Queued behind output that the screen hasn't processed yet.
   screen.write('', () => {
     const { baseY, cursorY, getLine } = screen.buffer.active;
     let first = cursorY;

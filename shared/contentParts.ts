@@ -5,7 +5,7 @@ const LONGEST_MESSAGE = 1_000_000;
 /** Entries cost more than characters. */
 const LONGEST_LIST = 2_000;
 
-/** What travels between the page and the host: the contents of a file, or a list. Mostly it is one part. */
+/** Splits a file's contents, or a list, into messages between the page and the host. Mostly it is one part. */
 export function* partsOf<T extends string | Uint8Array | readonly unknown[]>(contents: T): Generator<T, void> {
   const [longestMessage, longestPart] = Array.isArray(contents)
     ? [LONGEST_LIST, LONGEST_LIST]
@@ -22,8 +22,8 @@ export function* partsOf<T extends string | Uint8Array | readonly unknown[]>(con
 }
 
 /**
- * The second half of a surrogate pair would become another character on its way, and a byte order mark at the beginning of a
- * message is left out.
+ * No part begins within a surrogate pair, which would corrupt the character, nor with a byte order mark, which is
+ * dropped at the beginning of a message.
  */
 const splitsCharacter = (contents: unknown, end: number): boolean =>
   typeof contents === 'string' && /[\uDC00-\uDFFF\uFEFF]/.test(contents.charAt(end));

@@ -44,7 +44,7 @@ interface ApiProxyOptions {
 interface ProxiedRequest {
   owner: number;
   controller: AbortController;
-  /** Its checks are over; what fails from here on is the network. */
+  /** The checks have passed: a later failure is the network's. */
   sent: boolean;
   usedUploads: unknown[];
   record: ApiLogRecord;
@@ -121,7 +121,7 @@ export class ApiProxyManager {
     return this.destination;
   }
 
-  /** What a page started ends with its document. */
+  /** A page's requests are aborted when its document goes. */
   private admit(page: PageSender): ApiDestination {
     const destination = this.pinned();
     if (!this.watched.has(page)) {
@@ -196,7 +196,7 @@ export class ApiProxyManager {
     const options = { method, headers, body, redirect: 'error', signal } as const;
     const response = await this.session.fetch(target.href, options, destination);
     const { status } = response;
-    // Many servers send the number alone.
+    // Many servers send no status text.
     const statusText = response.statusText || (STATUS_CODES[status] ?? '');
     record.status = status;
     const date = response.headers.get('date');
@@ -241,7 +241,7 @@ function transportFailure({ controller: { signal }, sent, record }: ProxiedReque
   record.reason = errorCode;
   const failure = { status: 0, statusText: errorCode, bodyText: '', errorCode };
   if (errorCode !== 'NETWORK_ERROR') return failure;
-  // Nothing else of the message may be kept: it can hold the address with its query.
+  // Only the code is logged: the message can hold the address with its query.
   const networkCode = error instanceof Error && error.message.match(/\bERR_[A-Z0-9_]+\b/)?.[0];
   if (networkCode) record.networkCode = networkCode;
   const { requestId, method, path } = record;

@@ -1,7 +1,7 @@
-// The signed-in session at the service: a pair of cookies in the profile. The access token lasts minutes; the refresh token
-// renews both and is good once. Two requests that carry it at the same time would end the session, and so would a reply
-// that nobody waits for any more. So it leaves only with the question who is signed in, one at a time, and what comes back
-// is always kept.
+// The signed-in session at the service: two cookies in the profile. The access token lasts minutes; the refresh token
+// renews both and is single-use. Sending it twice, or losing the reply with its successor, would end the session. So
+// only `GET /members` carries it, one request at a time, and the reply's cookies are stored even when the caller has
+// aborted.
 import { randomUUID } from 'node:crypto';
 import type { Response } from 'undici';
 import type { PartitionSession, SessionFetchOptions } from '../shell/shell';
@@ -9,7 +9,7 @@ import type { ApiDestination } from './apiDestination';
 
 const ACCESS_TOKEN = 'access_token';
 const REFRESH_TOKEN = 'refresh_token';
-/** Others wait for a renewal: one that isn't answered has to end. */
+/** Renewals run one at a time: one without an answer would block the others. */
 const RENEWAL_TIMEOUT_MS = 60_000;
 
 export type Profile = Pick<PartitionSession, 'fetch' | 'cookies' | 'removeCookie'>;
@@ -18,7 +18,7 @@ export class ApiSession {
   private readonly profile: Profile;
   private lastRenewal: Promise<unknown> = Promise.resolve();
   private renewal: Promise<void> | null = null;
-  /** Ends the renewals of a session that is deleted: their cookies may not come after it. */
+  /** Aborts renewals when the session is deleted: a late reply would store its cookies again. */
   private deleted = new AbortController();
 
   constructor(profile: Profile) {
@@ -28,12 +28,12 @@ export class ApiSession {
   fetch(url: string, options: SessionFetchOptions, { baseUrl }: ApiDestination): Promise<Response> {
     const [address] = url.split('?', 1);
     if (options.method === 'GET' && address === `${baseUrl}/members`) return this.fetchAlone(url, options);
-    // The service forgets all of the session.
+    // Logout carries both cookies, so that the service ends the whole session.
     if (address === `${baseUrl}/auth/logout`) return this.profile.fetch(url, options);
     return this.profile.fetch(url, { ...options, withoutCookie: REFRESH_TOKEN });
   }
 
-  /** For requests that the page knows nothing of: one that is refused renews the session and goes once more. */
+  /** For the host's own requests: after a 401 the session is renewed, and the request is retried once. */
   async fetchRenewed(url: string, options: SessionFetchOptions, destination: ApiDestination): Promise<Response> {
     const reply = await this.fetch(url, options, destination);
     if (reply.status !== 401) return reply;
@@ -42,7 +42,7 @@ export class ApiSession {
     return this.fetch(url, options, destination);
   }
 
-  /** Deletes its cookies, those of the domains above the service too. */
+  /** Deletes the session's cookies, those of parent domains too. */
   async delete(apiHost: string): Promise<void> {
     this.deleted.abort();
     this.deleted = new AbortController();
@@ -74,7 +74,7 @@ export class ApiSession {
     return this.renewal;
   }
 
-  /** After the one before it. Whoever asked may leave; the answer is waited for all the same. */
+  /** One renewal after another. Each goes on when its caller aborts, so that the new cookies are stored. */
   private async fetchAlone(url: string, { signal, ...options }: SessionFetchOptions): Promise<Response> {
     signal.throwIfAborted();
     const left = new AbortController();
@@ -82,7 +82,7 @@ export class ApiSession {
       signal.throwIfAborted();
       const limits = [left.signal, this.deleted.signal, AbortSignal.timeout(RENEWAL_TIMEOUT_MS)];
       const reply = await this.profile.fetch(url, { ...options, signal: AbortSignal.any(limits) });
-      // Its cookies are kept by now.
+      // The cookies are stored: from here on an abort may end the reply.
       if (signal.aborted) left.abort();
       else signal.addEventListener('abort', () => left.abort(), { once: true });
       return reply;

@@ -4,7 +4,7 @@ export interface Deferred<T> {
   resolve: (value: T) => void;
 }
 
-/** A promise that somebody else settles. */
+/** A promise that is settled from outside. */
 export function deferred<T>(): Deferred<T> {
   let resolve: (value: T) => void = () => {};
   const promise = new Promise<T>((settle) => {

@@ -4,7 +4,7 @@ import { type SseFrame, SseFrameParser } from '../../shared/sseFrameParser';
 import type { PartitionSession } from '../shell/shell';
 
 const LOOK_MS = 5_000;
-/** Between two looks at the clock; no program is held up that long. */
+/** A longer gap between two looks at the clock means that the computer has slept. */
 const ASLEEP_MS = 30_000;
 const ACCEPTED_LOCALES: readonly unknown[] = ['ko', 'ko-KR', 'en', 'en-US', 'fr-FR', 'fr-CA'];
 
@@ -23,11 +23,11 @@ interface Connection {
   signal: AbortSignal;
   onOpen(): void;
   onFrame(frame: SseFrame): void;
-  /** Settles when whoever gets the frames has caught up; nothing more is read before. */
+  /** Backpressure: nothing more is read until this settles. */
   caughtUp(): Promise<unknown>;
 }
 
-/** After the computer's sleep a connection seems to be there that the service has given up, and stays silent for ever. */
+/** After the computer's sleep a connection can be half-open: the service has dropped it, but no error ever comes. */
 function endedBySleep(): { signal: AbortSignal; stop(): void } {
   const sleep = new AbortController();
   let lastLook = Date.now();

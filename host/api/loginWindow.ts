@@ -21,7 +21,7 @@ export class AuthWindowManager {
   readonly ops: OpHandlers<LoginWindowOps> = {
     openLoginWindow: ({ url, successUrlPrefix, excludeUrlPrefix, locale }) => {
       if (this.current) {
-        // A window that could not be made is told by the result.
+        // The result reports a window that could not be opened.
         this.current.window.then((window) => window.focus()).catch(() => {});
         return this.current.result;
       }
@@ -68,6 +68,6 @@ async function signIn(
   return { completed };
 }
 
-/** An empty prefix is none. */
+/** An empty prefix matches nothing. */
 const beginsWith = (address: string, prefix: unknown): boolean =>
   typeof prefix === 'string' && prefix !== '' && address.startsWith(prefix);

@@ -1,5 +1,5 @@
-// Written here and not by the HTTP library, which would make every line end of a text two characters: services count what
-// people have typed.
+// Multipart bodies are encoded here: undici would turn each LF of a text into CRLF, and services count the characters
+// that people have typed.
 import { randomUUID } from 'node:crypto';
 import type { BodyInit } from 'undici';
 import { recordArg, textArg } from '../ops';
@@ -26,7 +26,7 @@ export async function multipartForm(
   }
   for (const file of Array.isArray(files) ? files : []) {
     const { field, filename, mimeType, fileRef, bytes } = recordArg(file);
-    // Text that a part's header can't hold becomes no type.
+    // `Blob` drops an invalid type, which could break the part's header.
     const { type } = new Blob([], { type: textArg(mimeType) });
     const content = textArg(fileRef) ? await openUpload(fileRef, type) : copyOf(bytes, type);
     add(`name=${quoted(textArg(field))}; filename=${quoted(textArg(filename))}`, content);
@@ -35,7 +35,7 @@ export async function multipartForm(
   return new Blob(body, { type: `multipart/form-data; boundary=${boundary}` }) as BodyInit;
 }
 
-/** As browsers write names. */
+/** Escapes names as browsers do. */
 const quoted = (name: string): string => `"${name.replace(/["\r\n]/g, encodeURIComponent)}"`;
 
 const isByteArray = (value: unknown): value is Uint8Array<ArrayBuffer> => value instanceof Uint8Array;

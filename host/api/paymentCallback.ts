@@ -32,7 +32,7 @@ interface Payment {
   /** Until the result has come. */
   listening: boolean;
   timer?: NodeJS.Timeout;
-  /** Ends the watch over the page. */
+  /** Removes the listeners on the page. */
   unwatch: (() => void)[];
 }
 
@@ -58,7 +58,7 @@ export class PaymentCallbackManager {
       unwatch: [],
     };
     this.payment = payment;
-    // Nobody would take the result any more, and the next document could start no payment.
+    // An orphaned payment would block the next document's.
     const giveUp = () => this.cancel(payment);
     payment.unwatch = [page.onDestroyed(giveUp), page.onTopNavigation(giveUp)];
     try {

@@ -17,7 +17,7 @@ interface Relay {
 export class SseStreamManager {
   private readonly source: EventStreamSource;
   private relay: Relay | null = null;
-  /** Outlives a stop. */
+  /** Kept after a stop, for the next start. */
   private locale: string | null = null;
 
   constructor(source: EventStreamSource) {
@@ -58,7 +58,7 @@ export class SseStreamManager {
     const relay: Relay = { page, attempt: new AbortController(), stopped: new AbortController() };
     this.relay = relay;
     const stop = () => this.stopAll();
-    // After a reload the page starts a stream again, whose language a running one would not take.
+    // After a reload the page starts a new stream: the old one would keep its language.
     const unwatch = [page.onDestroyed(stop), page.onTopNavigation(stop)];
     relay.stopped.signal.addEventListener('abort', () => {
       for (const end of unwatch) end();
@@ -83,7 +83,7 @@ export class SseStreamManager {
         },
         onFrame: ({ data }) => send(relay, { type: 'message', data }),
         caughtUp: () => relay.page.caughtUp(),
-      }).catch(() => {}); // whatever went wrong, the next attempt follows
+      }).catch(() => {}); // any failure is retried
       if (this.relay !== relay) return;
       send(relay, { type: 'status', state: 'reconnecting' });
       await backoff.wait(relay.stopped.signal);

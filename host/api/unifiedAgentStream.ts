@@ -128,7 +128,7 @@ export class UnifiedAgentSseManager {
         send(relay, { type: 'status', state: 'open' });
       },
       onFrame: (frame) => {
-        // The service no longer knows the cursor and names another one: asking for the old one again would end the same way.
+        // The cursor has expired, and the service names a new one: a retry with the old one would end the same way.
         relay.cursor = resetCursor(frame) ?? relay.cursor;
         send(relay, { type: 'message', eventId: frame.id, eventName: frame.event ?? null, data: frame.data });
       },

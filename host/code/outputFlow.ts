@@ -2,8 +2,8 @@ const PAUSE_ABOVE = 262_144;
 const RESUME_BELOW = 65_536;
 
 /**
- * Numbers the chunks of a terminal's output, and knows how much of it is still under way: to the screen model, or to a
- * page that has not drawn it yet. Lengths are UTF-16 code units.
+ * Flow control of a terminal: numbers the chunks of its output, and counts what is still under way: to the screen
+ * model, or to a page that has not drawn it yet. Lengths are UTF-16 code units.
  */
 export class OutputFlow {
   private pending = 0;

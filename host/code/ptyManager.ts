@@ -17,7 +17,10 @@ import { startPty } from './ptyProcess';
 import { PtySession, terminalSize } from './ptySession';
 import { assertWorksIn, BASH_MISSING } from './shellRefusals';
 
-/** Makes the prompt report the last exit code and the working directory. Many computers refuse it in a file. */
+/**
+ * Makes the prompt report the last exit code and the working directory. Passed as a command, since many computers
+ * forbid script files.
+ */
 const POWERSHELL_SETUP =
   '$global:QuorvelOriginalPrompt = (Get-Command prompt).ScriptBlock; function global:prompt { $ok = $?; ' +
   '$code = if ($ok) { 0 } elseif ($LASTEXITCODE) { $LASTEXITCODE } else { 1 }; ' +
@@ -44,7 +47,7 @@ const SHELLS: Record<PtyShell, (place: ShellPlace) => [program: string, ...args:
   bash: ({ windows, env, bashSetup }) => {
     if (!windows) return ['bash', '--rcfile', bashSetup];
     const gitBash = findGitBash(env);
-    // Any other may belong to a Linux, which knows the file by another path.
+    // Another bash may be that of WSL, where the file has another path.
     return gitBash ? [gitBash, '--rcfile', bashSetup.replaceAll('\\', '/')] : ['bash.exe'];
   },
 };

@@ -26,12 +26,12 @@ export async function startPty({ program, args, ...place }: PtyStartOptions): Pr
   return steadyPty(spawn(first, rest, options) as UnixPty);
 }
 
-/** The library hands every new shell the terminals of the others: it closes them before it becomes the program. */
+/** node-pty leaks the descriptors of other terminals into every new shell: they are closed before the `exec`. */
 function withoutOtherTerminals(command: [string, ...string[]]): [string, ...string[]] {
   const others = leakingDescriptors();
   if (others.length === 0) return command;
   const close = others.map((descriptor) => `${descriptor}>&-`).join(' ');
-  // In this mode it reads no file of the user's first.
+  // In POSIX mode bash reads none of the user's startup files here.
   return ['bash', '--posix', '-c', `exec ${close}; exec "$0" "$@"`, ...command];
 }
 
@@ -42,7 +42,7 @@ interface UnixPty extends IPty {
   on(event: 'close', listener: () => void): void;
 }
 
-/** Mends habits of the library on Linux and macOS: see `keepFromPrograms`, `PtyInput` and `holdOpen`. */
+/** Works around faults of node-pty on Linux and macOS: see `keepFromPrograms`, `PtyInput` and `holdOpen`. */
 function steadyPty(pty: UnixPty): PtyProcess {
   const input = new PtyInput(pty.fd);
   const endings = [keepFromPrograms(pty.fd), holdOpen(pty.ptsName), () => input.close()];
@@ -66,8 +66,8 @@ function steadyPty(pty: UnixPty): PtyProcess {
 }
 
 /**
- * Keeps the program's side of the terminal open. Once nobody holds it, the last kilobytes of output may be taken for
- * read and be lost.
+ * Keeps the program's side of the terminal open. Once it is closed everywhere, the last kilobytes of output may be
+ * lost.
  */
 function holdOpen(ptsName: string): () => void {
   try {
@@ -79,12 +79,12 @@ function holdOpen(ptsName: string): () => void {
 }
 
 const RETRY_MS = 10;
-/** A shell that is just about to wait for its next line may take notice of the end only when it is told again. */
+/** A shell that is just about to read its next line may miss the first signal. */
 const KILL_AGAIN_MS = 250;
 
 /**
- * Feeds a terminal as fast as its program reads. The library's own `write` keeps the whole host spinning until all of
- * it is read, for ever when the program waits for its output to be read first.
+ * Writes to a terminal without blocking, as fast as its program reads. node-pty's own `write` keeps the whole host busy
+ * until all of it is read: a deadlock when the program waits for its output to be read first.
  */
 class PtyInput {
   private readonly fd: number;
@@ -102,7 +102,7 @@ class PtyInput {
     if (this.queue.length === 1) this.flush();
   }
 
-  /** From here on the descriptor may belong to somebody else. */
+  /** Nothing is written any more: the descriptor's number may be reused. */
   close(): void {
     this.closed = true;
     this.queue = [];
@@ -126,7 +126,7 @@ class PtyInput {
       return writeSync(this.fd, bytes);
     } catch (error) {
       if (errorCode(error) === 'EAGAIN') return 0;
-      // Nobody will ever read it.
+      // The terminal is gone: its input is dropped.
       return bytes.length;
     }
   }

@@ -121,7 +121,7 @@ export class PtySession {
 
   clear(): void {
     clearTerminal(this.screen);
-    // On Windows the console keeps a screen of its own, and would go on where it was on that.
+    // On Windows the console has a screen buffer of its own, which would bring the old text back.
     if (!this.exited) this.process.clear();
   }
 
@@ -136,7 +136,7 @@ export class PtySession {
     try {
       if (!running) return;
       this.process.kill();
-      // A shell that still has something to say can't end while nobody reads it.
+      // A paused shell with unread output could not exit.
       this.process.resume();
     } finally {
       this.screen.dispose();

@@ -27,7 +27,7 @@ export class TerminalLog {
 
   push(line: TerminalLine): void {
     this.lines.push(line);
-    // Taking out one line each time would cost more than all the rest.
+    // Trimmed in bulk: to remove one line each time would cost more than all the rest.
     if (this.lines.length > 2 * MAX_LINES) this.lines = this.lines.slice(-MAX_LINES);
     this.unsent = Math.min(this.unsent + 1, MAX_LINES);
     this.sendWithinAllowance();

@@ -134,7 +134,7 @@ describe.runIf(process.platform === 'win32')('TerminalManager with cmd', () => {
   it('reports how commands ended, and runs the next one in the folder where the last one did', async () => {
     mkdirSync(join(folder, 'sub one'));
     const id = await open('cmd');
-    // It prints the blank before the next command as well.
+    // `cmd` prints the blank before the next command as well.
     expect(await run(id, 'echo word')).toEqual({ lines: ['stdout: word '], exitCode: 0, cwd: folder });
     expect(await run(id, 'exit 3')).toEqual({ lines: ['system: exit 3'], exitCode: 3, cwd: folder });
     const cwd = join(folder, 'sub one');

@@ -190,7 +190,9 @@ export class TerminalManager {
   }
 }
 
-/** Reads on only after as long as the last piece took: a program that prints without end leaves half of the host's time. */
+/**
+ * Throttles: pauses after each chunk for as long as it took, so that endless output leaves the host half of its time.
+ */
 function readAtHalfSpeed(output: Readable | null, readPiece: () => void): void {
   const startedAt = performance.now();
   readPiece();

@@ -10,7 +10,7 @@ export async function utf8Environment(env: NodeJS.ProcessEnv): Promise<NodeJS.Pr
     const { stdout } = await promisify(execFile)('locale', ['charmap'], { env, timeout: 2_000 });
     if (/^utf-?8$/i.test(stdout.trim())) return env;
   } catch {
-    // Nobody knows what this system has: its own settings stay.
+    // `locale` is missing or has failed: the system's own settings stay.
     return env;
   }
   const { LC_ALL: _all, LC_CTYPE: _characters, ...rest } = env;

@@ -1,12 +1,15 @@
 import { errorMessage } from '../../shared/errorMessage';
 import { networkError } from '../shell/networkErrors';
 
-/** Slow connections say something all the time. After the computer's sleep a dead one seems to be there, for ever silent. */
+/**
+ * The idle timeout. A slow connection still sends something; one that died in the computer's sleep stays silent for
+ * ever.
+ */
 const SILENCE_MS = 30_000;
 
 const NOT_TRUSTED = "The server's certificate is not trusted. Check the computer's clock, virus scanner and network.";
 
-/** There was no connection, or it broke off: another one may bring the file. */
+/** No connection, or a lost one: worth a retry. */
 export class ConnectionLost extends Error {
   constructor(cause: unknown) {
     super('Could not reach the server. Check your connection.', { cause });
@@ -16,7 +19,7 @@ export class ConnectionLost extends Error {
 /** The contents of the file at an address, as they arrive. */
 export async function requestFile(address: URL, signal: AbortSignal): Promise<AsyncIterable<Uint8Array>> {
   const silence = new AbortController();
-  /** What the connection says next. */
+  /** Awaits the next reply or chunk, or the idle timeout. */
   const next = async <Said>(said: Promise<Said>): Promise<Said> => {
     const timer = setTimeout(() => silence.abort(new Error('net::ERR_TIMED_OUT')), SILENCE_MS);
     try {
@@ -24,7 +27,7 @@ export async function requestFile(address: URL, signal: AbortSignal): Promise<As
     } catch (error) {
       signal.throwIfAborted();
       const failure = networkError(error);
-      // Another connection would meet the same certificate.
+      // Not worth a retry: the certificate would be the same.
       if (errorMessage(failure).startsWith('net::ERR_CERT_')) throw new Error(NOT_TRUSTED, { cause: failure });
       throw new ConnectionLost(failure);
     } finally {
@@ -35,11 +38,11 @@ export async function requestFile(address: URL, signal: AbortSignal): Promise<As
   const response = await next(send(address, { signal: AbortSignal.any([signal, silence.signal]) }));
   if (!response.ok || !response.body) {
     await response.body?.cancel();
-    // Another try would be answered in the same way.
+    // Not worth a retry: the answer would be the same.
     const isFinal = response.status >= 400 && response.status < 500 && ![408, 429].includes(response.status);
     throw new Error(`Download failed (${response.status}): ${address.href}${isFinal ? ' (REFUSED)' : ''}`);
   }
-  // Networks that want a sign-in answer so in everybody's place.
+  // A captive portal answers with its sign-in page.
   if (/^text\/html\b/i.test(response.headers.get('content-type') ?? '') && !/\.html?$/i.test(address.pathname)) {
     await response.body.cancel();
     throw new Error('The server has sent a page in place of the file.');

@@ -1,5 +1,5 @@
-// What a service sends can end early without any sign of it. Some formats tell how long a file is: of these, half a file
-// never takes the place of a whole one. Only what is certainly broken is refused.
+// Detects truncated files: a reply can end early without an error. Some formats tell how long a file is; of these, half
+// a file never replaces a whole one. Only what is certainly broken is refused.
 import type { FileHandle } from 'node:fs/promises';
 
 export class BrokenFile extends Error {
@@ -25,7 +25,7 @@ export async function assertWhole(file: FileHandle, size: number, name: string):
   if (!(await isWhole())) throw new BrokenFile();
 }
 
-/** Each part of the picture begins with its length and its name. */
+/** Walks through the chunks, each of which begins with its length and type. */
 async function hasPngEnd(read: (position: number, length: number) => Promise<Buffer>, size: number): Promise<boolean> {
   for (let position = 8; position + 12 <= size; ) {
     const part = await read(position, 8);

@@ -26,7 +26,7 @@ it('lets a drive that has stopped answering hold up nobody but itself, until it 
   );
   await vi.advanceTimersByTimeAsync(15_000);
   expect(await Promise.all(outcomes)).toEqual(['ETIMEDOUT', 'ETIMEDOUT', 'done']);
-  // From now on nobody waits for it, not even the application's end.
+  // From now on nobody waits for the silent drive, not even the application's end.
   await expect(turns.run(['/a/2', '/b/2'], note('both'))).rejects.toMatchObject({ code: 'ETIMEDOUT', path: '/b' });
   await turns.finish();
   comeBack();

@@ -25,13 +25,13 @@ export class DriveTurns {
 
   /** For an operation on these paths. */
   run<Result>(paths: readonly string[], operation: () => Promise<Result>): Promise<Result> {
-    // In one order everywhere: two operations between the same drives never wait for each other.
+    // Always in the same order: two operations between the same drives can't deadlock.
     const [first, ...others] = [...new Set(paths.map(this.driveOf))].sort();
     if (first === undefined) return operation();
     return this.drive(first).run(() => this.run(others, operation));
   }
 
-  /** Everything that was asked for has ended, save what can't. */
+  /** Settles when all operations have ended, but for those on drives that don't answer. */
   async finish(): Promise<void> {
     await Promise.all([...this.drives.values()].map((drive) => drive.finish()));
   }
@@ -91,7 +91,7 @@ class Drive {
       });
     const nothing = new Promise<false>((resolve) => setTimeout(resolve, ANSWER_MS, false));
     const answered = await Promise.race([this.question, nothing]);
-    // From now on nobody else has to wait for it.
+    // Further operations on this drive fail at once.
     if (!answered) this.isSilent = true;
     return answered;
   }

@@ -15,7 +15,7 @@ interface Drive {
 const LOCAL_SYSTEMS = new Set(
   'ext2 ext3 ext4 btrfs xfs zfs f2fs tmpfs overlay vfat exfat ntfs ntfs3 hfsplus squashfs iso9660'.split(' '),
 );
-/** A drive that is plugged in counts after this time. */
+/** How long the list of drives is cached. */
 const LIST_AGE_MS = 1_000;
 const SMALL_BYTES = 65_536;
 
@@ -42,7 +42,7 @@ export function driveOf(target: string): Drive {
   return { mountPoint: folder, isLocal: mounts.get(folder) ?? false };
 }
 
-// A local drive is asked right here, which is several times as fast.
+// Local drives are read synchronously, which is several times as fast.
 
 export async function realPathOf(target: string): Promise<string> {
   try {
@@ -60,17 +60,17 @@ export function realPathSync(target: string): string {
   }
 }
 
-/** Windows can't tell the place of what lies on some virtual drives. Node.js then follows the links itself. */
+/** On some virtual drives Windows can't resolve a path. Node.js then follows the links itself. */
 function ownRealPath(target: string, failure: unknown): string {
   if (errorCode(failure) !== 'EISDIR') throw failure;
   return realpathSync(target);
 }
 
-/** Of a link itself, not of what it leads to. */
+/** The status of a link itself, not of its target. */
 export const statusOf = async (target: string): Promise<Stats> =>
   driveOf(target).isLocal ? lstatSync(target) : lstat(target);
 
-/** Of an opened file, which has to be one. Large ones would hold up everybody else. */
+/** The contents of an opened file. Large ones are read asynchronously: they would hold up the host. */
 export async function contentsOf(file: FileHandle, target: string): Promise<Buffer<ArrayBuffer>> {
   const { isLocal } = driveOf(target);
   const status = isLocal ? fstatSync(file.fd) : await file.stat();
@@ -78,12 +78,12 @@ export async function contentsOf(file: FileHandle, target: string): Promise<Buff
   return isLocal && status.size < SMALL_BYTES ? readFileSync(file.fd) : file.readFile();
 }
 
-/** A pipe or a device may keep whoever opens it waiting for ever. */
+/** Opening a pipe or a device can block for ever. */
 export function assertFile(present: Stats, path: string): void {
   if (!present.isFile()) throw systemError(present.isDirectory() ? 'EISDIR' : 'NOT_A_FILE', 'open', path);
 }
 
-/** `<device> <folder> <file system> …`; blanks and the like stand there as `\040`. */
+/** `<device> <folder> <file system> …`; blanks and the like are escaped as `\040`. */
 function readMount(line: string): [mountPoint: string, isLocal: boolean] {
   const [, folder = '', system = ''] = line.split(' ');
   const character = (_: string, code: string) => String.fromCharCode(Number.parseInt(code, 8));

@@ -42,7 +42,7 @@ export class DroppedFilesImporter {
     return results;
   }
 
-  /** Lets imports end, or takes away what they have copied so far. */
+  /** Waits for imports; those that take too long are aborted, and what they have copied is removed. */
   async finish(): Promise<void> {
     const timer = setTimeout(() => this.closing.abort(), FAREWELL_MS);
     await Promise.allSettled(this.imports);

@@ -70,7 +70,7 @@ describe('renaming', () => {
       writeFileSync(at('Readme.md'), 'text');
       await renameExplorerEntry(at('Readme.md'), at('README.md'), { platform: 'darwin' });
       expect(readdirSync(folder)).toEqual(['README.md']);
-      // A second link stands in for the look-up that finds the entry under both names.
+      // A hard link stands in for a disk without letter case, where both names find the entry.
       linkSync(at('README.md'), at('ReadMe.md'));
       await renameExplorerEntry(at('README.md'), at('ReadMe.md'), { platform: 'win32' });
       await expect(renameExplorerEntry(at('README.md'), at('ReadMe.md'), { platform: 'linux' })).rejects.toThrow(

@@ -17,7 +17,7 @@ export function validateExplorerName(name: string): void {
   if (refused) throw new Error('INVALID_NAME');
 }
 
-/** A link that points nowhere takes its name too. */
+/** A dangling link takes its name too. */
 async function assertVacant(target: string): Promise<void> {
   try {
     await lstat(target);
@@ -38,7 +38,7 @@ export async function createExplorerEntry(target: string, kind: unknown): Promis
 
 interface RenameOptions {
   platform?: NodeJS.Platform;
-  /** The ways to both entries, where they differ from their paths. */
+  /** The paths by which both entries are reached, where these are others (`HeldEntry`). */
   from?: string;
   to?: string;
 }
@@ -54,7 +54,7 @@ export async function renameExplorerEntry(
   if (entry.isSymbolicLink()) throw new Error('LINK_SKIPPED');
   const looseNames = platform === 'win32' || platform === 'darwin';
   if (looseNames && looseForm(source) === looseForm(target)) {
-    // A look-up that takes both names for the same finds the entry itself under its new one.
+    // Where letter case doesn't count, the new name finds the entry itself.
     if (!(await isSameEntry(from, to))) await assertVacant(to);
     return replace(from, to);
   }
@@ -64,7 +64,7 @@ export async function renameExplorerEntry(
   else await replace(from, to);
 }
 
-/** Without letter case, and with "한" as one character whether or not the system has taken it apart. */
+/** Ignores letter case and Unicode normalisation: macOS may store "한" decomposed. */
 const looseForm = (path: string): string => path.normalize().toLowerCase();
 
 async function isSameEntry(one: string, other: string): Promise<boolean> {

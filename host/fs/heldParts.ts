@@ -6,8 +6,8 @@ interface Held<Part> {
 }
 
 /**
- * Parts of long contents on their way between a page and the disk, by the name of the whole. They go with the document, and
- * no sooner: while the next one is on its way, it may send the rest, which alone would be half a file.
+ * Parts of long contents on their way between a page and the disk, by the name of the whole. They are kept until the
+ * document is gone: while the next one loads, it may still send the rest, which alone would be half a file.
  */
 export class HeldParts<Part> {
   private readonly held = new Map<string, Held<Part>>();
@@ -35,7 +35,7 @@ export class HeldParts<Part> {
     return { part: part as Part, isLast };
   }
 
-  /** Fails when they are gone: without them it would be half a file. */
+  /** Fails when the parts are gone: the rest alone would be half a file. */
   private find(name: string): Held<Part> {
     const held = this.held.get(name);
     if (!held) throw new Error('A part of these contents is gone.');

@@ -1,5 +1,5 @@
-// Files get their place only when they are whole: they are written beside it and then renamed, so that neither a full
-// disk nor a kill leaves half a file under its name. All paths here lead to entries that the scope has let through.
+// Atomic writes: a file is written beside its target and then renamed, so that neither a full disk nor a kill leaves
+// half a file under its name. All paths here lead to entries that the scope has let through.
 import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { access, copyFile, type FileHandle, link, lstat, open, readdir, stat, unlink } from 'node:fs/promises';
@@ -12,11 +12,11 @@ import { type HeldEntry, type PathScope, withPath } from './pathScope';
 import { remove, removeFile, replace } from './retry';
 
 const PREFIX = '.quorvel-partial-';
-/** A folder's answer to people who may not make anything in it. */
+/** The errors of a folder in which one may not create files. */
 const REFUSED: ReadonlySet<string | undefined> = new Set(['EACCES', 'EPERM']);
 const OWN_ONLY = 0o600;
 
-/** Also what the page itself leaves behind when it is killed. */
+/** Orphaned partial files, the page's own included. */
 const LEFTOVER = /^\.quorvel-partial-|\.tmp-\d{13}-\d+$/;
 
 export const isPartial = (name: string): boolean => name.startsWith(PREFIX);
@@ -24,7 +24,7 @@ export const partialName = (): string => PREFIX + randomUUID();
 
 const startedAt = Date.now() - process.uptime() * 1_000;
 
-/** Removes what was on its way when an earlier run was killed. What other applications write now is younger. */
+/** Removes the partial files that a killed run has left. Newer ones may belong to other applications. */
 export async function removeOldPartials(folder: string): Promise<void> {
   for (const name of await readdir(folder)) {
     if (!LEFTOVER.test(name)) continue;
@@ -60,7 +60,7 @@ export class PartialFile {
       return scope.hold(target);
     });
     try {
-      // What can't be replaced is better known before much is written.
+      // Fails early when the target can't be replaced.
       const present = await replaceableFile(entry.path);
       const path = join(dirname(entry.path), partialName());
       const file = await open(path, 'wx+').catch((error: unknown) => {
@@ -77,7 +77,6 @@ export class PartialFile {
     }
   }
 
-  /** Adds to what is there. */
   async append(contents: string | Uint8Array): Promise<void> {
     try {
       await this.file.appendFile(contents);
@@ -104,7 +103,7 @@ export class PartialFile {
     }
   }
 
-  /** Of a full disk the system doesn't say by itself which one it is. */
+  /** The error of a full disk names no path: without one, people couldn't tell which disk it is. */
   private located(error: unknown, place: string): unknown {
     const told = Object.assign(error as Error, { path: (error as NodeJS.ErrnoException).path ?? place });
     return withPath(told, dirname(this.entry.path), dirname(this.target));
@@ -112,7 +111,7 @@ export class PartialFile {
 
   private isBeside = () => dirname(this.path) === dirname(this.entry.path);
 
-  /** What is about to replace another file is as private as that. */
+  /** The page's temporary file gets the permissions of the file that it is about to replace. */
   private async belongLikeOriginal(): Promise<void> {
     const original = REPLACES.exec(basename(this.entry.path))?.[1];
     if (original === undefined) return;
@@ -120,7 +119,7 @@ export class PartialFile {
     if (replaced?.isFile()) await belongsLike(this.file, replaced);
   }
 
-  /** To be called in any case; takes away what has not got its place. */
+  /** Always to be called: removes a file that wasn't placed. */
   async end(): Promise<void> {
     if (!this.isPlaced) {
       await this.file.close();
@@ -136,9 +135,9 @@ async function belongsLike(file: FileHandle, { uid, gid, mode }: Stats): Promise
   const own = await file.stat();
   const hasGroup = own.gid === gid || (await isGiven(file.chown(own.uid, gid)));
   const hasOwner = own.uid === uid || (await isGiven(file.chown(uid, gid)));
-  // What the one group may do isn't every other group's business.
+  // When the group can't be kept, its permissions go: they would be another group's.
   const wanted = hasGroup ? mode : mode & ~0o070;
-  // Some disks have one for all files, and refuse any other.
+  // Some disks have one mode for all files, and refuse any other.
   const hasMode = own.mode === wanted || (await isGiven(file.chmod(wanted)));
   return hasGroup && hasOwner && hasMode;
 }
@@ -149,10 +148,7 @@ const isGiven = (change: Promise<void>): Promise<boolean> =>
     () => false,
   );
 
-/**
- * Writes the contents of one file into another, which stays the one that it is. What needs new room is written first: a
- * full disk changes nothing.
- */
+/** Overwrites a file in place. What goes beyond its old length is written first: a full disk changes nothing. */
 async function writeInto(target: string, from: FileHandle): Promise<void> {
   const to = await open(target, constants.O_RDWR | constants.O_NOFOLLOW);
   try {
@@ -192,13 +188,13 @@ async function replaceableFile(entry: string): Promise<Stats | null> {
   });
   if (!present) return null;
   assertFile(present, entry);
-  // A rename takes no notice of a file that may only be read.
+  // A rename would replace a read-only file too.
   await access(entry, constants.W_OK);
   return present;
 }
 
 /**
- * Takes an entry away, a folder as a whole: one in which another program holds something stays complete. It is set aside
+ * Removes an entry, a folder all or nothing: one in which another program holds something stays complete. It is renamed
  * first, so that nobody ever sees half of it.
  */
 export async function removeWhole(entry: string): Promise<void> {
@@ -208,13 +204,13 @@ export async function removeWhole(entry: string): Promise<void> {
   try {
     await remove(aside);
   } catch (error) {
-    // What may not be removed isn't hidden from the person either.
+    // Rolled back: what can't be removed stays visible.
     await replace(aside, entry).catch(() => {});
     throw withPath(refusalOf(error), aside, entry);
   }
 }
 
-/** What may not be removed is looked into as if it were a folder, and a file then says no more than that it is none. */
+/** `rm` takes a file that it may not remove for a folder, and reports ENOTDIR in place of EPERM. */
 function refusalOf(error: unknown): unknown {
   const { code, path = '' } = error as NodeJS.ErrnoException;
   return code === 'ENOTDIR' ? systemError('EPERM', 'unlink', path) : error;
@@ -227,7 +223,7 @@ export async function copyToNewFile(source: string, target: string): Promise<voi
     if (await lstat(target).catch(() => null)) throw systemError('EEXIST', 'copyfile', target);
     await copyFile(source, partial, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
     const copy = await open(partial);
-    // Windows flushes only what may be written.
+    // Windows can't flush a file that is open for reading only.
     await copy.sync().catch(() => {});
     await copy.close();
     await moveToNewFile(partial, target);
@@ -237,7 +233,7 @@ export async function copyToNewFile(source: string, target: string): Promise<voi
   }
 }
 
-/** The same for a file of the same volume. */
+/** Moves a file within its volume, and never overwrites either. */
 export async function moveToNewFile(source: string, target: string): Promise<void> {
   if (await isLinked(source, target)) {
     await unlink(source).catch(async (error: unknown) => {
@@ -246,7 +242,7 @@ export async function moveToNewFile(source: string, target: string): Promise<voi
     });
     return;
   }
-  // An empty file takes the name until it is replaced.
+  // Without hard links, an empty file reserves the name.
   await (await open(target, 'wx')).close();
   await replace(source, target).catch(async (error: unknown) => {
     await remove(target);

@@ -11,7 +11,7 @@ export type ScopeTest = (path: string) => Promise<string>;
 
 /** Nothing can exist under a name that is too long; whoever uses the path hears that from the system. */
 const NOTHING_THERE: ReadonlySet<string | undefined> = new Set(['ENOENT', 'ENAMETOOLONG']);
-/** They say nothing about the path, only that it or its drive doesn't answer at the moment. */
+/** Temporary errors: the path may be good, but it or its drive doesn't answer at the moment. */
 const OUT_OF_REACH: ReadonlySet<string | undefined> = new Set([
   ...PASSING,
   'ENXIO',
@@ -24,8 +24,8 @@ const OUT_OF_REACH: ReadonlySet<string | undefined> = new Set([
 ]);
 
 /**
- * Where a path really leads, with every link resolved, also when its last parts don't exist yet.
- * A link that points nowhere fails: nobody can tell where a write through it would end.
+ * Where a path really leads, with every link resolved, also when its last parts don't exist yet. A dangling link fails:
+ * nobody can tell where a write through it would end.
  */
 export async function physicalPath(target: string): Promise<string> {
   let existing = path.resolve(target);
@@ -45,21 +45,21 @@ export async function physicalPath(target: string): Promise<string> {
   }
 }
 
-/** Archives of a Mac can bring an "é" or a "한" taken apart into its letters, which looks the same and is another name. */
+/** The same name in another Unicode normalisation: archives of a Mac can bring "é" or "한" decomposed. */
 async function otherSpelling(folder: string, name: string): Promise<string | undefined> {
   if (/^[ -~]*$/.test(name)) return undefined;
   const names = await readdir(folder).catch(() => []);
   return names.find((other) => other !== name && other.normalize() === name.normalize());
 }
 
-/** The same; null when nobody can tell, though the drive answers. */
+/** As `physicalPath`, but null for a path that can't be resolved though its drive answers. */
 export const knownPlace = (target: string): Promise<string | null> =>
   physicalPath(target).catch((error: unknown) => {
     if (OUT_OF_REACH.has(errorCode(error))) throw error;
     return null;
   });
 
-/** Also a link that points nowhere. */
+/** True for a dangling link too. */
 const isThere = (entry: string): Promise<boolean> =>
   statusOf(entry).then(
     () => true,
@@ -71,7 +71,7 @@ export function isWithin(root: string, target: string, platform: NodeJS.Platform
   return isWithinOneOf(new Set([comparable(root, platform)]), target, platform);
 }
 
-/** The form in which paths of a system are compared. Some disks of macOS take a "한" apart into its letters. */
+/** The form in which paths of a system are compared. Some disks of macOS decompose a "한". */
 function comparable(target: string, platform: NodeJS.Platform): string {
   if (platform === 'win32') return path.win32.resolve(target).toLowerCase();
   const absolute = path.posix.resolve(target);
@@ -108,7 +108,7 @@ export interface HeldEntry {
   release(): void;
 }
 
-/** A way to what was opened at `path`. On Linux no link that is put in the way meanwhile can make it lead elsewhere. */
+/** A path to what was opened at `path`. On Linux no link that is put in its way meanwhile can redirect it (a race). */
 export const openedPath = ({ fd }: FileHandle, path: string): string =>
   process.platform === 'linux' ? `/proc/self/fd/${fd}` : path;
 
@@ -157,7 +157,7 @@ export class PathScope {
     return path.join(await physicalPath(path.dirname(absolute)), path.basename(absolute));
   }
 
-  /** For what takes an entry away: a folder around a closed one has to stay where it is. */
+  /** For removing or moving an entry: a folder around a closed one has to stay where it is. */
   async locateRemovable(target: string): Promise<string> {
     const physical = await this.locate(target);
     if (this.closed.some((folder) => isWithinAnyCase(physical, folder)))
@@ -224,7 +224,7 @@ export class PathScope {
     }
   }
 
-  /** Makes the folder, and what lacks above it. */
+  /** Makes the folder and its missing parents. */
   async makeFolder(physical: string): Promise<void> {
     const make = () => this.reach(physical, (entry) => mkdir(entry).catch(unlessFolder(entry)));
     try {
@@ -247,7 +247,7 @@ export class PathScope {
   }
 }
 
-/** The system's errors tell the path that it was given. */
+/** Errors name the path that the system was given: `from` becomes `to`, which people know. */
 export function withPath(error: unknown, from: string, to: string): unknown {
   const told = error as { path?: unknown; dest?: unknown };
   for (const key of ['path', 'dest'] as const) {

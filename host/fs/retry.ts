@@ -1,4 +1,4 @@
-// What another program holds for a moment, a virus scanner or a sync client, and drives that stumble, are tried again.
+// Retries what fails for a moment: a virus scanner or a sync client holds the file, or the drive stumbles.
 import { rename, rm, unlink } from 'node:fs/promises';
 import { errorCode } from '../../shared/errorCode';
 
@@ -6,7 +6,7 @@ type Codes = ReadonlySet<string | undefined>;
 
 /** On Windows, what another program has open can be neither renamed nor removed. */
 const LOCKED: Codes = new Set(process.platform === 'win32' ? ['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY'] : []);
-/** They say nothing about what is read, only that it can't be had at the moment. */
+/** Temporary errors, which say nothing about the file itself. */
 export const PASSING: Codes = new Set([
   'EIO',
   'EMFILE',
@@ -29,7 +29,7 @@ async function retry<Result>(passing: Codes, run: () => Promise<Result>): Promis
   }
 }
 
-/** For whatever changes nothing, and may simply be asked again. */
+/** For reads and other operations that change nothing. */
 export const retryReading = <Result>(read: () => Promise<Result>): Promise<Result> => retry(PASSING, read);
 
 const retryChanging = (change: () => Promise<void>): Promise<void> =>

@@ -239,7 +239,7 @@ describe('file operations', () => {
     const ops = await startWithProject();
     const path = join(project, 'history.json');
     ops.sendAhead({ ahead: 'a', part: '[1,' }, page);
-    // It goes on until the next document is there.
+    // The old document goes on until the next one is there.
     page.startNavigation();
     ops.sendAhead({ ahead: 'a', part: '2,' }, page);
     await ops.writeTextFile({ path, contents: '3]', ahead: 'a' }, page);
@@ -505,7 +505,7 @@ describe('file operations', () => {
   });
 
   describe.runIf(process.platform === 'win32')('beside a program that has a file open', () => {
-    /** Nobody else may open, rename or remove it until then. */
+    /** Locks a file for all others, until the returned function is called. */
     const hold = (path: string) => {
       const file = openSync(path, constants.O_RDWR | 0x10000000);
       return () => closeSync(file);
@@ -641,7 +641,7 @@ describe('downloads', () => {
       `Download failed (404): ${address}/none`,
     );
     expect(existsSync(missing)).toBe(false);
-    // Nothing stays of one that can't be put in its place.
+    // A download that can't be placed leaves no partial file.
     await expect(ops.downloadToFile({ url: `${address}/file`, path: dirname(path) }, page)).rejects.toThrow();
     expect(readdirSync(project)).toEqual(['models']);
     await expect(ops.downloadToFile({ url: 'ftp://host/file', path }, page)).rejects.toThrow(

@@ -78,10 +78,10 @@ export class ScopedFsManager {
   private readonly hiddenDirs: HiddenQuorvelDirs;
   private readonly leaveFolder: (path: string) => Promise<void>;
   private readonly turns = new DriveTurns();
-  /** What a page has sent of files that it is about to write, and what is left of those that it reads. */
+  /** Parts of files that a page is about to write, and those that it has still to read. */
   private readonly ahead = new HeldParts<string | Uint8Array>();
   private readonly rest = new HeldParts<FsPart>();
-  /** Folders in which nothing of an earlier run is left. */
+  /** Folders already cleared of orphaned partial files. */
   private readonly tidied = new Set<string>();
   private readonly downloads = new Set<Promise<unknown>>();
   private readonly closing = new AbortController();
@@ -95,7 +95,7 @@ export class ScopedFsManager {
     this.leaveFolder = leaveFolder ?? (async () => {});
   }
 
-  /** Every operation that was asked for has ended. Downloads are given up: nobody knows how long they take. */
+  /** Waits for all operations. Downloads are aborted: nobody knows how long they take. */
   async finish(): Promise<void> {
     this.closing.abort(new Error('The application is closing.'));
     await Promise.allSettled(this.downloads);
@@ -206,7 +206,7 @@ export class ScopedFsManager {
     selectExportDirectory: ({ locale }) => this.selectDirectory('exportDirectory', locale),
   };
 
-  /** An operation on one path; it gets it in its absolute form. */
+  /** An operation on one path, which it gets in absolute form. */
   private inTurn<Args extends { path?: unknown }, Result>(run: (path: string, args: Args) => Promise<Result>) {
     return (args: Args): Promise<Result> => {
       const path = resolve(textArg(args.path));
@@ -214,7 +214,7 @@ export class ScopedFsManager {
     };
   }
 
-  /** An operation that changes nothing. It tries again outside its turn, so that nobody waits for what it waits for. */
+  /** An operation that changes nothing. It waits for its retries outside its turn, so that others go on meanwhile. */
   private reading<Args extends { path?: unknown }, Result>(read: (path: string, args: Args) => Promise<Result>) {
     const once = this.inTurn(read);
     return (args: Args): Promise<Result> => retryReading(() => once(args));
@@ -238,7 +238,7 @@ export class ScopedFsManager {
     try {
       await this.bring(target, () => this.scope.reach(target, (to) => copyToNewFile(from, to)));
     } catch (error) {
-      // What could be opened isn't what is refused.
+      // The source could be opened: the refusal is about the target.
       const told = error as { path?: string; dest?: string };
       if (told.path === from && told.dest !== undefined) told.path = told.dest;
       throw withPath(error, from, source);
@@ -247,7 +247,7 @@ export class ScopedFsManager {
     }
   });
 
-  /** Makes the target's folder first where there is none. */
+  /** Retries with a new folder where the target's is missing. */
   private async bring(target: string, put: () => Promise<void>): Promise<void> {
     try {
       await put();
@@ -291,7 +291,7 @@ export class ScopedFsManager {
     }
   }
 
-  /** The page asks for whatever doesn't fit into one answer, unless it goes before it has got that. */
+  /** Answers the first part. The page asks for the others, which are kept unless its document is gone. */
   private async inParts<T extends FsPart>(reading: Promise<T>, page: PageSender): Promise<{ first: T; rest?: FsRest }> {
     let isAwaited = true;
     const stopWatching = page.onDocumentGone(() => {
@@ -306,7 +306,7 @@ export class ScopedFsManager {
   }
 
   private async write(to: unknown, contents: string | Uint8Array, ahead: unknown): Promise<FsPathResult> {
-    // Taken also when it gets no turn, because its drive has stopped answering.
+    // Taken before the turn, which never comes when the drive has stopped answering.
     const parts = ahead === undefined ? [] : this.ahead.takeAll(textArg(ahead));
     const path = resolve(textArg(to));
     return this.turns.run([path], async () => {
@@ -329,7 +329,7 @@ export class ScopedFsManager {
     return partial;
   }
 
-  /** Around an entry that is about to be made or removed. */
+  /** Clears the folder around an entry of orphaned partial files, once a run. */
   private async tidy(target: string): Promise<void> {
     const folder = dirname(target);
     if (this.tidied.has(folder)) return;

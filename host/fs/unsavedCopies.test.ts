@@ -84,7 +84,7 @@ it('gives up what the page had open when people let it go, and nothing of other 
   const stays = { work: 'half done', index: 'half done', pieces: [], outlivesPage: true };
   await copies.ops.keepUnsavedWork(stays, page);
   page.confirmUnload();
-  // The page was still writing.
+  // A late write of the page.
   await keep('open');
   await copies.finish();
   expect(await copies.ops.readUnsavedWork({ work: 'open' }, page)).toEqual({ index: null });

@@ -1,4 +1,4 @@
-// Copies of what people haven't saved yet, in the application's own folder: they outlive a kill, a power cut and a crash
+// Crash recovery: copies of unsaved work, in the application's own folder. They outlive a kill, a power cut and a crash
 // of the page. Only people's answers remove them.
 import { createHash, randomUUID } from 'node:crypto';
 import { mkdir, open, readdir, readFile } from 'node:fs/promises';
@@ -16,11 +16,11 @@ const placeOf = (work: unknown): string => textArg(work).split('/').map(nameOf).
 
 export class UnsavedCopies {
   private readonly folder: () => string;
-  /** The last operation on each place of work: they follow each other. */
+  /** The last operation on each place of work, after which the next one runs. */
   private readonly last = new Map<string, Promise<unknown>>();
   /** What each page works on, and has a copy of. */
   private readonly open = new Map<PageSender, Set<string>>();
-  /** Given up with their page, which may still be writing: nothing is kept until somebody looks for them again. */
+  /** Discarded with their page: its late writes are ignored until the work is read again. */
   private readonly givenUp = new Set<string>();
   /** Pieces that no index needs yet. */
   private readonly loose = new Map<string, string[]>();
@@ -86,7 +86,7 @@ export class UnsavedCopies {
     setUnsavedWorkAside: (args) => {
       const work = placeOf(args.work);
       return this.inTurn(work, async () => {
-        // It goes with all of its project, but not with the next copy of the same editor.
+        // Under this name it is removed with its project, but not by the next copy of the same editor.
         const aside = join(this.folder(), `${work}.aside-${Date.now()}`);
         await replace(join(this.folder(), work), aside).catch((error: unknown) => {
           if (errorCode(error) !== 'ENOENT') throw error;
@@ -104,12 +104,12 @@ export class UnsavedCopies {
     },
   };
 
-  /** Everything that was asked for is on the disk. */
+  /** Waits until every copy is on the disk. */
   async finish(): Promise<void> {
     await Promise.allSettled(this.last.values());
   }
 
-  /** Whoever lets a page go that has asked about unsaved work gives it up. */
+  /** The places of work open in a page. Their copies are discarded when the person leaves the page without saving. */
   private openedBy(page: PageSender): Set<string> {
     const known = this.open.get(page);
     if (known) return known;
@@ -128,7 +128,7 @@ export class UnsavedCopies {
 
   private drop(work: string): Promise<void> {
     return this.inTurn(work, async () => {
-      // Without its index a copy is none, should the rest take longer.
+      // The index goes first: what is left without it doesn't count as a copy.
       await remove(join(this.folder(), work, INDEX));
       await remove(join(this.folder(), work));
     });
@@ -146,7 +146,7 @@ export class UnsavedCopies {
   }
 }
 
-/** A file that is there is whole, also after a power cut. */
+/** An atomic write: the file is whole or absent, also after a power cut. */
 async function writeWhole(path: string, contents: string | Uint8Array): Promise<void> {
   const partial = `${path}.${randomUUID()}`;
   try {

@@ -135,7 +135,7 @@ async function spawnLanguageServer(program: LanguageServerProgram, life: ServerL
   return listenToServer(child.stdout!, child.stdin!, life.signal);
 }
 
-/** It ends with its life, at once and for good: while it is still starting it may not heed a polite signal. */
+/** The server is killed with its `life`: while it is still starting, it may ignore SIGTERM. */
 function startServer(program: string, args: readonly string[], options: SpawnOptions, life: ServerLife): ChildProcess {
   const child = startProgram(program, args, {
     ...options,
@@ -146,7 +146,7 @@ function startServer(program: string, args: readonly string[], options: SpawnOpt
   endWithHost(child);
   life.add(child);
   life.signal.addEventListener('abort', () => killProcessTree(child, { signal: 'SIGKILL' }), { once: true });
-  // Whoever waits for the server learns first why it has gone.
+  // Deferred, so that callers get the error of the exit and not that of the abort.
   child.once('exit', () => setImmediate(() => life.abort()));
   return child;
 }
@@ -218,7 +218,7 @@ function forward(from: MessageConnection, to: MessageConnection): void {
     }
   };
   from.onNotification(notify);
-  // These two stay with the connection unless somebody asks for them by name.
+  // The connection handles these two itself unless they have a handler of their own.
   for (const method of ['$/progress', '$/logTrace']) from.onNotification(method, (params) => notify(method, params));
   from.onRequest((method, params, token) => to.sendRequest(method, ...asArguments(params), token));
 }

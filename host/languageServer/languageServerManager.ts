@@ -42,7 +42,7 @@ export class LanguageServerManager {
   private readonly sessions = new Map<string, Session>();
   /** The latest operation of each session key. */
   private readonly turns = new Map<string, Promise<unknown>>();
-  /** Of the stops that wait for their turn: what would start before them gives up instead of being waited for. */
+  /** The session keys of queued stops: a start before them is cancelled. */
   private readonly calledOff: string[] = [];
   private disposed = false;
 
@@ -122,10 +122,7 @@ export class LanguageServerManager {
     throw new Error(`Unsupported serverId: ${serverId}`);
   }
 
-  /**
-   * Each start costs: engines write into the project while they start. So the server that runs stays as long as no other
-   * one is needed.
-   */
+  /** Reuses the running server while it fits: engines write into the project at each start. */
   private async startFitting(
     sessionKey: string,
     project: LanguageProjectDetection,

@@ -4,10 +4,7 @@ const MAX_HEADER_BYTES = 65_536;
 const MAX_MESSAGE_BYTES = 2 ** 27;
 const HEADER_END = '\r\n\r\n';
 
-/**
- * Passes on what a language server says, and fails at a message without an end: whoever reads messages keeps all of an
- * unfinished one.
- */
+/** Passes on what a language server says, and fails at a message without an end: the reader would buffer all of it. */
 export class MessageLimit extends Transform {
   /** The unfinished header. */
   private header = '';

@@ -9,7 +9,7 @@ import {
 } from 'vscode-jsonrpc/node';
 import type { WebSocket } from 'ws';
 
-/** A client that reads nothing would make the host keep everything that the server says. */
+/** For a client that reads nothing, the host would buffer everything that the server sends. */
 const MAX_UNREAD_BYTES = 2 ** 27;
 
 /** JSON-RPC over a WebSocket: one message in each text frame, without headers. */

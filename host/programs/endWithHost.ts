@@ -2,7 +2,10 @@ import type { ChildProcess } from 'node:child_process';
 import type { Writable } from 'node:stream';
 import { startProgram } from './startProgram';
 
-/** Keeps a list of process groups until its input ends, as it does when the host is gone, and then ends those left. */
+/**
+ * A watchdog: keeps a list of process groups until its input ends, as it does when the host is gone, and then kills
+ * those left.
+ */
 const GUARD = `
 trap '' HUP INT TERM
 groups=

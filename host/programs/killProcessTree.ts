@@ -15,7 +15,7 @@ export function killProcessTree(
   if (child.pid === undefined) return;
   if (platform === 'win32') {
     const killer = start('taskkill', ['/pid', String(child.pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true });
-    // Whatever keeps that from working, the process itself goes.
+    // The fallback when `taskkill` fails: at least the process itself ends.
     killer.once('error', () => child.kill()).once('exit', (code) => code === 0 || child.kill());
     return;
   }

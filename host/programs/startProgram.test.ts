@@ -29,7 +29,7 @@ it.runIf(process.platform === 'linux')('hands no program the terminals of others
     }, 10_000);
     expect(opened).not.toContain('ptmx');
   }
-  // The way in which they are closed hides no failure.
+  // A program that is missing is still reported.
   await expect(once(startProgram('no-such-program', []), 'spawn')).rejects.toThrow('ENOENT');
   for (const terminal of terminals) terminal.kill();
 });

@@ -2,8 +2,8 @@ import { type ChildProcess, type SpawnOptions, type StdioOptions, spawn } from '
 import { openSync } from 'node:fs';
 
 /**
- * Descriptors that a program would inherit. Node opens its own so that none is; the library of the pseudo-terminals
- * doesn't, and whoever holds one of those can type into the terminal and keeps its jobs alive.
+ * File descriptors that programs would inherit. Node opens its own close-on-exec; node-pty doesn't, and whoever
+ * inherits a terminal's can type into it and keeps its jobs alive.
  */
 const leaking = new Set<number>();
 let nowhere: number | undefined;

@@ -7,7 +7,7 @@ import { demand, failureOf, type SelfCheck } from './selfCheck';
 /** Deployments set their service here, and may bring runtimes of their own beside it. */
 const CONFIG = 'resources/product-config.json';
 const MAY_HAVE_MORE = /^(resources\/|[^/]+$)/;
-/** As many as somebody reads. */
+/** The failure names no more files than this. */
 const MOST_TOLD = 5;
 
 /** A package that has lost a part, or a half of it, starts all the same: only who needs the part would find out. */

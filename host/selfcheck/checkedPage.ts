@@ -7,7 +7,7 @@ import type { PageTools, RenderedSnapshot } from './pageTools';
 
 /** A page that hangs fails its check instead of holding up the whole run. */
 const ANSWER_MS = 60_000;
-/** This tool watches its own time, step by step. */
+/** `languageSession` has a timeout of its own for each step. */
 const LANGUAGE_SESSION_MS = 240_000;
 const FIRST_RENDER_MS = 25_000;
 
@@ -92,7 +92,7 @@ async function between<Result>(answer: Promise<Result>): Promise<Result | undefi
   }
 }
 
-/** Looks until the page has rendered, in the given language if any. */
+/** Polls until the page has rendered, in the given language if any. */
 export async function renderedSnapshot(page: CheckedPage, language?: string): Promise<RenderedSnapshot> {
   for (const end = Date.now() + FIRST_RENDER_MS; Date.now() < end; await pause(250)) {
     const snapshot = await between(page.ask('snapshot'));

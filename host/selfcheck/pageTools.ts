@@ -20,7 +20,7 @@ export interface LanguageSessionOptions {
   rootUri: string;
   fileUri: string;
   text: string;
-  /** Where something is to be completed. */
+  /** Where completions are requested. */
   position: { line: number; character: number };
 }
 
@@ -51,7 +51,7 @@ export interface PageTools {
   /** As `painted`, and waits a moment for what is still being loaded. */
   complete(): Promise<void>;
   isLoaded(): boolean;
-  /** Also what is kept from the page's scripts must not be among them. */
+  /** `document.cookie`, which must not show the session's cookies. */
   cookies(): string;
   keep(key: string, text: string): void;
   capabilities(): Promise<DesktopCapabilities>;

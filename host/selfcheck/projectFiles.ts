@@ -11,7 +11,7 @@ export const INTERRUPTED_JOB = 'smoke_interrupted';
 export const projectsFolder = (check: SelfCheck): string => userDataOf(check, 'projects');
 export const queueFile = (check: SelfCheck): string => userDataOf(check, 'quorvel.queue.json');
 
-/** Whether the job that no process runs any more counts as failed. */
+/** Whether the orphaned job counts as failed. */
 export async function isInterruptedJobFailed(check: SelfCheck): Promise<boolean> {
   const { jobs } = JSON.parse(await readFile(queueFile(check), 'utf8')) as { jobs: { id: string; status: string }[] };
   return jobs.some(({ id, status }) => id === INTERRUPTED_JOB && status === 'failed');

@@ -58,7 +58,7 @@ async function checkPayment(page: CheckedPage): Promise<void> {
   const cancel = () => page.invoke('quorvel:api', 'cancelPaymentCallback', {});
   const awaitResult = () => {
     const result = page.invoke('quorvel:api', 'waitPaymentCallback', {});
-    // Nobody listens any more once another step has failed.
+    // No unhandled rejection when another step fails first.
     result.catch(() => {});
     return result;
   };

@@ -70,7 +70,7 @@ export async function runPackagedSmoke(given: Omit<SelfCheck, 'page'> & { window
   // A usual end counts as a success, but here something is left to be checked.
   const giveUp = () => finish('The self-check was stopped before its end, or lost its browser.');
   shell.onBeforeQuit(giveUp);
-  // Whoever started it, and wanted it to end with them, has gone.
+  // The parent process has gone, and the check ends with it.
   process.once('disconnect', giveUp);
   if (process.connected === false) giveUp();
 

@@ -146,7 +146,7 @@ async function editOffline({ page, shell }: SelfCheck, codeFile: string): Promis
   });
 }
 
-/** As an earlier process would have left it, that ended while a job ran. */
+/** Writes the queue that a process leaves behind when it is killed while a job runs. */
 async function plantQueue(check: SelfCheck, projectId: string): Promise<void> {
   const now = new Date().toISOString();
   const job = (id: string, status: string, progress: number) => ({

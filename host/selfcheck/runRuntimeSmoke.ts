@@ -27,7 +27,7 @@ export async function runRuntimeSmoke(check: SelfCheck): Promise<RuntimeSmokeRes
   return { terminalExecutionAndReplay: true, languageServers: await runLanguageServerSmoke(check) };
 }
 
-/** It needs the part of the package that isn't JavaScript. */
+/** Pseudo-terminals need the package's native module. */
 async function demandPseudoTerminal(check: SelfCheck): Promise<void> {
   const { id } = await check.page.invoke('quorvel:code', 'ptyCreate', { root: userDataOf(check), shell: '' });
   const showsPrompt = async () => (await check.page.invoke('quorvel:code', 'ptySnapshot', { id })).data !== '';

@@ -10,7 +10,7 @@ const TAG = '[verify:runtimes]';
 
 function verifyRuntimes(): boolean {
   const paths = new RuntimePaths(findInstallation(dirname(fileURLToPath(import.meta.url))));
-  // Nobody connects to it.
+  // No page connects here, so its origin is empty.
   const ipcStatus = new LanguageServerManager(paths, '').status();
   const launch = paths.resolveOmniSharpLaunch();
   const report = {

@@ -33,11 +33,11 @@ const PREFERENCES: Preferences = {
   profile: { password_manager_enabled: false, password_manager_leak_detection: false },
   autofill: { credit_card_enabled: false, profile_enabled: false },
   translate: { enabled: false },
-  // Its notice would lie over the page: whoever saves something says so.
+  // The browser's own notice of a download would cover the page, which shows one itself.
   download_bubble: { partial_view_enabled: false },
   // Title bar, dialogs and the first moment of a window are dark, as the application is.
   browser: { theme: { color_scheme: 2, color_scheme2: 2 } },
-  // Pages may ask for connections before they need them, and so may a frame to which the network is closed.
+  // No preconnects: even a frame without access to the network could make them.
   net: { network_prediction_options: 2 },
 };
 
@@ -56,11 +56,14 @@ const UNUSED_FEATURES = [
 const FAREWELL_MS = 3_000;
 /** A browser that listens does so within seconds, also on a slow computer. */
 const LONGEST_START_MS = 60_000;
-/** Companies can keep programs from driving the browser. */
+/** The browser's complaint where a company's policy forbids remote debugging. */
 const FORBIDDEN = /remote debugging is disallowed/i;
-/** It ends as if its profile were in use where it can't write there, or into the folder for temporary files. */
+/**
+ * The browser's complaint when it can't write its profile or temporary files. It then exits as if the profile were in
+ * use.
+ */
 const NOT_LOCKED = /failed to create a ProcessSingleton/i;
-/** One whose application was killed ends by itself, which nobody else can hurry. */
+/** An orphaned browser, whose application was killed, ends by itself within this time. */
 const ORPHAN_MS = 10_000;
 
 /** The browser in its own process, with its DevTools on the other end of a pipe: when the pipe ends, it ends. */
@@ -81,9 +84,9 @@ export class BrowserProcess {
       child.once('error', () => resolve());
     });
     const failure = startFailure(child);
-    // Its pipe ends before the process tells why.
+    // The pipe closes before the process tells why it has ended.
     this.ready = Promise.race([this.devtools.browser.send('Browser.getVersion').catch(() => failure), failure]);
-    // One that lives on would keep the profile from the next start.
+    // A browser that is left running would block the profile for the next start.
     this.ready.catch(() => this.kill());
   }
 
@@ -130,7 +133,7 @@ export class BrowserProcess {
   }
 }
 
-/** Settles only with a browser that can't be used. */
+/** Rejects when the browser can't be used, and never resolves. */
 function startFailure(child: ChildProcess): Promise<never> {
   let complaints = '';
   child.stderr?.on('error', () => {});
@@ -139,7 +142,7 @@ function startFailure(child: ChildProcess): Promise<never> {
       complaints = (complaints + chunk.toString()).slice(-2_000);
       if (FORBIDDEN.test(complaints)) reject(new StartFailure('browserForbidden'));
     });
-    // Whoever is through has heard of it by then.
+    // Does nothing once the browser listens: `ready` is settled by then.
     setTimeout(() => reject(new StartFailure('browserSilent')), LONGEST_START_MS).unref();
     child.once('error', reject);
     child.once('exit', (code) => {
@@ -168,7 +171,7 @@ function switches(options: BrowserOptions): string[] {
     '--password-store=basic',
     '--class=quorvel-desktop',
     ...(hidden ? ['--headless=new', '--mute-audio'] : []),
-    // 3D without a graphics card, which hidden windows have anyway. Only where nothing else can draw, the browser heeds it.
+    // Software rendering of 3D, as hidden windows have it anyway: a fallback for computers without a graphics card.
     ...(process.platform === 'linux' ? ['--enable-unsafe-swiftshader'] : []),
     ...(unthrottled
       ? [
@@ -219,7 +222,7 @@ function withAll(present: Preferences, wanted: Preferences): Preferences {
   return { ...present, ...Object.fromEntries(merged) };
 }
 
-/** A browser whose application was killed may still be writing it. */
+/** An orphaned browser may still be writing its profile. */
 async function waitForProfile(profileDir: string): Promise<void> {
   for (let waited = 0; await isInUse(profileDir); waited += 100) {
     if (waited >= ORPHAN_MS) throw new StartFailure('profileInUse');
@@ -228,8 +231,8 @@ async function waitForProfile(profileDir: string): Promise<void> {
 }
 
 /**
- * What a browser that could not end in order leaves behind, save on Windows. The next one would refuse to start when the
- * computer has got another name since, and end whichever browser has the old one's process number.
+ * Stale locks are left by a browser that was killed, save on Windows. The next one would refuse to start when the
+ * computer's name has changed since, or end whichever browser has got the old process id.
  */
 function removeStaleLocks(profileDir: string): void {
   if (process.platform === 'win32') return;

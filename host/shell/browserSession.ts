@@ -68,7 +68,7 @@ export class BrowserSession implements PartitionSession {
     let { method, body } = options;
     let target = new URL(url);
     for (let hops = 0; ; hops++) {
-      // Where redirects may come, undici keeps the body in memory while it sends it: uploads go out refusing them.
+      // undici buffers a body that it may have to send again after a redirect: uploads refuse redirects.
       const mode = redirect === 'error' ? 'error' : 'manual';
       const reply = await this.send(
         target,
@@ -116,7 +116,7 @@ export class BrowserSession implements PartitionSession {
       signal.throwIfAborted();
       throw networkError(error);
     });
-    // Nothing of a request that was given up may reach the jar. What is sent now is there before any later command.
+    // Cookies of an aborted request are dropped. Those stored now are in the jar before any later command.
     signal.throwIfAborted();
     const now = Date.now();
     const sentAt = Date.parse(reply.headers.get('date') ?? '') || now;

@@ -40,7 +40,7 @@ const LAST_MOMENT_MS = 500;
 
 /** What the application's page may do without a question to the user. */
 const PERMISSIONS = [
-  // Without them its connections to this computer hang without a word.
+  // Without them its connections to this computer hang silently.
   { name: 'loopback-network' },
   { name: 'local-network' },
   { name: 'local-network-access' },
@@ -115,9 +115,9 @@ class ChromiumShell implements Shell {
   }
 
   locale(): string {
-    // All of Intl know it; the rules of plurals are the quickest to load.
+    // Any part of `Intl` tells the locale; `PluralRules` loads fastest.
     const { locale } = new Intl.PluralRules().resolvedOptions();
-    // It can't be told where a variable is set, but empty: the system goes on to the next one.
+    // `und` where a variable such as `LC_ALL` is set but empty: the system then reads the next one.
     return locale === 'und' ? localeOf(this.env) : locale;
   }
 
@@ -165,7 +165,7 @@ class ChromiumShell implements Shell {
       browserProcess.devtools.browser.tell('Browser.setPermission', { permission, setting: 'granted', origin });
     }
     const prepared = windows.start(mark);
-    // What went wrong, `ready` tells.
+    // No unhandled rejection: `ready` tells what went wrong.
     prepared.catch(() => {});
     await Promise.all([browserProcess.ready, this.server.start()]);
     await prepared;

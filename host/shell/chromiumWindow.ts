@@ -123,7 +123,7 @@ export class ChromiumWindow implements ShellWindow {
     if (needsHost) {
       steps.push(
         ['Runtime.enable'],
-        // Else DevTools wants to know the line of every error, for which the browser parses the whole program once more.
+        // No stack traces for DevTools: for their line numbers the browser would parse the whole program once more.
         ['Runtime.setMaxCallStackSizeToCapture', { size: 0 }],
         ['Runtime.addBinding', { name: HOST_BINDING, executionContextName: ISOLATED_WORLD }],
         ['Page.addScriptToEvaluateOnNewDocument', { source: withSettings(scripts.page) }],
@@ -288,7 +288,7 @@ export class ChromiumWindow implements ShellWindow {
     devtools.on<{ frameId: string; loaderId: string; name: string }>(
       'Page.lifecycleEvent',
       ({ frameId, loaderId, name }) => {
-        // Of the document that is about to go, nothing counts any more.
+        // Stale: this document is about to go.
         if (frameId !== this.targetId || this.announced) return;
         if (name === 'load') {
           this.loadedDocument = loaderId;

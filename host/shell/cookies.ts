@@ -28,8 +28,8 @@ export interface NewCookie {
 
 export const EXPIRED = 1;
 /**
- * A cookie that says nothing of its end would end with the browser, and people would sign in at every start. The longest
- * time that browsers allow.
+ * Session cookies would end with the browser, and people would have to sign in at every start. They get the longest
+ * lifetime that browsers allow.
  */
 const LASTING_SECONDS = 400 * 24 * 60 * 60;
 
@@ -52,8 +52,8 @@ export function cookieHeader(jar: readonly JarCookie[], url: URL): string {
 }
 
 /**
- * Reads one `Set-Cookie` header of a reply from `url`; null when it sets nothing. `sentAt` is the time of the reply by the
- * service's clock: on a computer whose own is wrong, a cookie of minutes would be over before it comes.
+ * Reads one `Set-Cookie` header of a reply from `url`; null when it sets nothing. `sentAt` is the time of the reply by
+ * the service's clock: where the computer's own is wrong, a cookie of minutes would expire before it arrives.
  */
 export function parseSetCookie(header: string, url: URL, now = Date.now(), sentAt = now): NewCookie | null {
   const [pair = '', ...attributes] = header.split(';');
@@ -84,7 +84,7 @@ export function parseSetCookie(header: string, url: URL, now = Date.now(), sentA
       case 'domain': {
         const domain = text.replace(/^\./, '').toLowerCase();
         if (domain && domain !== url.hostname && !url.hostname.endsWith(`.${domain}`)) return null;
-        // An address of numbers has no subdomains.
+        // An IP address has no subdomains.
         if (domain && !/^[\d.]+$|:/.test(domain)) cookie.domain = `.${domain}`;
         break;
       }

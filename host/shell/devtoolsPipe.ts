@@ -97,7 +97,7 @@ export class DevToolsPipe {
     }
   }
 
-  /** The browser answers no command of a page that has gone. */
+  /** Rejects the commands of a page that has gone: the browser answers none of them. */
   private drop(concerns: (waiting: Waiting) => boolean, reason: string): void {
     for (const [id, waiting] of this.waiting) {
       if (!concerns(waiting)) continue;

@@ -7,7 +7,7 @@ interface Size {
 const TITLE_BAR = 40;
 
 interface FittingBounds extends Size {
-  /** It has the size when people restore it. */
+  /** The window opens maximised, and has the size when people restore it. */
   isMaximized: boolean;
 }
 

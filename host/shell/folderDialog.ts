@@ -133,7 +133,7 @@ let opened: AbortController | null = null;
 
 /** The system's own folder dialog; null when the user cancels it, or asks for another one. */
 export async function pickFolder({ title, owner }: { title: string; owner: number }): Promise<string | null> {
-  // One that has got behind the window is of no use to anybody.
+  // An earlier dialog, which may be hidden behind the window, is closed.
   opened?.abort();
   opened = new AbortController();
   const { signal } = opened;

@@ -6,12 +6,12 @@ import { errorCode } from '../../shared/errorCode';
 import { isDirect, type ProxySettings, systemProxy } from './systemProxy';
 import { trustedContext } from './trustedContext';
 
-/** People take their computer from one network to another. */
+/** How long the proxy's settings are cached: people move between networks. */
 const SETTINGS_AGE_MS = 60_000;
-/** Where packets vanish without a word, a connection ends 10 s later. One that works never does. */
+/** TCP keep-alive: a connection whose packets vanish ends 10 s later. One that works never does. */
 const KEEP_ALIVE_MS = 10_000;
 const AWAKE_EVERY_MS = 5_000;
-/** Later than a busy computer ever gets to it. */
+/** A timer this late means that the computer has slept: a busy one is never so late. */
 const SLEEP_MS = 25_000;
 
 /** As the environment names it; null where it names none. */
@@ -31,7 +31,7 @@ function proxyAddress(given: string): string {
   return '';
 }
 
-/** For others undici fails, and with it every request. */
+/** Whether undici takes the address: with any other, every request would fail. */
 function isProxy(address: string): boolean {
   try {
     const { protocol, username, password } = new URL(address);
@@ -71,10 +71,7 @@ function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dis
   });
 }
 
-/**
- * No connection outlives a sleep of the computer, but nobody tells: what was asked for would wait for an answer that can't
- * come.
- */
+/** No connection outlives a sleep of the computer, but there is no error: requests would wait for ever. */
 class Connections {
   /** Closed ones stay until the next look. */
   private readonly open = new Set<Socket>();
@@ -104,7 +101,7 @@ class Network {
   private readAt = Number.NEGATIVE_INFINITY;
   private reading: Promise<unknown> = Promise.resolve();
 
-  /** As the settings were when they were last read; they are read again while it is used. */
+  /** Uses the cached settings. Stale ones are read again in the background. */
   async dispatcher(): Promise<Dispatcher> {
     if (performance.now() - this.readAt > SETTINGS_AGE_MS) {
       this.readAt = performance.now();
@@ -114,7 +111,7 @@ class Network {
     return this.current as Dispatcher;
   }
 
-  /** The way as it is set now; null when it is still the one that led nowhere. */
+  /** The dispatcher for the present settings; null when they are still those that were tried. */
   async otherThan(tried: Dispatcher): Promise<Dispatcher | null> {
     this.readAt = performance.now();
     this.reading = this.read();
@@ -134,7 +131,7 @@ class Network {
 const connections = new Connections();
 const network = new Network();
 
-/** A request that fails so has reached nobody. */
+/** With these errors no server was reached: the request may be sent again. */
 const UNREACHED: ReadonlySet<string | undefined> = new Set(['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN']);
 
 export async function send(url: string | URL, request: RequestInit): Promise<Response> {

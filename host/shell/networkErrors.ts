@@ -24,7 +24,7 @@ const CODES: Record<string, string> = {
   UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'ERR_CERT_AUTHORITY_INVALID',
 };
 
-/** What stands between this computer and the service has refused the request: it tells so in words only. */
+/** A proxy's refusals, which undici tells only by the message. */
 const REFUSED_BY_PROXY = /^Proxy (response \(\d+\)|Authentication Required|Connection failed)/;
 
 /** A failed request as an error whose message holds a network code; a request that was never valid stays as it is. */
@@ -33,7 +33,7 @@ export function networkError(error: unknown): unknown {
     if (cause.message === 'unexpected redirect') return new Error('net::ERR_UNEXPECTED_REDIRECT', { cause: error });
     if (REFUSED_BY_PROXY.test(cause.message)) return new Error('net::ERR_TUNNEL_CONNECTION_FAILED', { cause: error });
     const code = errorCode(cause);
-    // A connection that is lost while a request is under way says so in the words of one that never came about: the
+    // A connection lost during a request can carry the code of one that was never made. `syscall` tells them apart: the
     // request may have arrived.
     const { syscall } = cause as NodeJS.ErrnoException;
     const isCutOff = syscall === 'read' || syscall === 'write';

@@ -18,9 +18,9 @@ interface BridgeDocument {
   frameId: string;
   revoke?: () => void;
   socket?: PageSocket;
-  /** The socket has been heard, and the page has not complained since. */
+  /** Messages have come through the socket, and the page hasn't given it up since. */
   usesSocket?: boolean;
-  /** Of the last request that has come from it. */
+  /** The id of the last request received, by which duplicates are known. */
   lastId: number;
   onSettled?: () => void;
   /** What is to be sent once the document has its socket, or knows that it gets none. */
@@ -153,7 +153,7 @@ export class PageBridge {
         document.usesSocket = true;
         socket.on('message', (data: Buffer) => {
           document.usesSocket = true;
-          // An empty message asks whether anybody hears it.
+          // An empty message is a ping, and is sent back.
           if (data.length === 0) socket.send(data);
           else this.receive(document, data);
         });
@@ -190,15 +190,15 @@ export class PageBridge {
   }
 
   private receive(document: BridgeDocument, bytes: Uint8Array): void {
-    // A late message of a document that has gone belongs to nobody.
+    // Stale: the message's document has gone.
     if (this.documents.get(document.contextId) !== document) return;
     const message = readRequest(bytes);
     if (!message) return;
     const { id, channel, payload } = message;
-    // It came over another road before.
+    // A duplicate: the page resends requests when it changes the transport.
     if (id <= document.lastId) return;
     document.lastId = id;
-    // Who asks is settled now, whatever the window shows by the time that the answer is there.
+    // The sender is noted now: the window may show another document by the time of the answer.
     const request: BridgeRequest = {
       page: this.options.page,
       topFrame: this.isTop(document),

@@ -53,7 +53,7 @@ export class ProfileLock {
         isHeld = true;
         return new ProfileLock(server.unref(), meeting);
       }
-      // Two who make way for each other shall not meet again.
+      // A random wait, so that two starts which gave way to each other don't collide again.
       await pause(50 + Math.random() * 100);
     }
     meeting.leave();
@@ -73,7 +73,7 @@ function meetAtPipe(secret: string): Meeting {
 }
 
 /**
- * What all who can read this file know, and nobody else: who comes first writes it. Virus scanners hold each new file for a
+ * A secret shared by all who can read this file; the first start writes it. Virus scanners hold each new file for a
  * moment.
  */
 export async function secretOf(file: string): Promise<string> {
@@ -84,15 +84,15 @@ export async function secretOf(file: string): Promise<string> {
       // Not every disk has hard links.
       if (errorCode(error) !== 'EEXIST') return replace(draft, file);
     });
-    // Nobody waits for it, nor needs it gone.
+    // Nobody waits for this, and a leftover is harmless.
     remove(draft).catch(() => {});
   }
   return retryReading(() => readFile(file, 'utf8'));
 }
 
 /**
- * The files of sockets outlive a holder that was killed. So each who comes listens under a name that nobody else ever has,
- * and only then asks all others: of two who come at the same moment at least one meets the other, and makes way.
+ * A holder that was killed leaves a stale socket file. So each start listens under a unique name, and only then asks
+ * all others: of two that start at the same moment at least one meets the other, and gives way.
  */
 function meetInFolder(folder: string): Meeting {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -114,7 +114,7 @@ function meetInFolder(folder: string): Meeting {
       if (!server?.listening) return server;
       const names = readdirSync(folder);
       const others = names.filter((name) => name !== own);
-      // Whoever asked before it listened has taken it for a dead one.
+      // Its own file is missing when another start asked before this one listened, and removed the file as stale.
       if (!names.includes(own) || (await askAll(others)) !== null) {
         server.close();
         return null;
@@ -149,7 +149,7 @@ const ask = (address: string): Promise<string | null> =>
       answer += text;
     });
     socket.once('end', () => resolve(answer));
-    // It hangs, and keeps the profile all the same.
+    // The holder hangs, but still keeps the profile.
     socket.setTimeout(3_000, () => resolve(IN_USE));
     socket.once('error', () => resolve(null));
   });

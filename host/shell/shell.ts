@@ -30,7 +30,7 @@ export interface Shell {
   /** The system browser; the address travels in an argument list, never in a command line. */
   openExternal(url: string): Promise<void>;
   revealItem(path: string): Promise<void>;
-  /** Chromium's own end counts. */
+  /** Also when Chromium ends by itself. */
   onAllWindowsClosed(listener: () => void): void;
   /** macOS Dock. */
   onActivate(listener: () => void): void;

@@ -11,7 +11,7 @@ export function openExternal(url: string): Promise<void> {
   return open(address);
 }
 
-/** By its path: in an address, Windows finds no name that isn't in plain letters. */
+/** Takes a path: Windows finds no file by a URL with other than ASCII letters. */
 export const openFile = (path: string): Promise<void> =>
   process.platform === 'win32' ? start('explorer.exe', [path]) : open(path);
 

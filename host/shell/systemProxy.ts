@@ -48,7 +48,7 @@ export function readMacProxy(dictionary: string): ProxySettings | null {
   return settings(proxyFor, direct);
 }
 
-/** A SOCKS proxy serves whatever has none of its own. */
+/** A SOCKS proxy is the fallback for schemes without a proxy of their own. */
 function settings(proxyFor: (scheme: string) => string, direct: readonly string[]): ProxySettings | null {
   const socks = proxyFor('socks');
   const instead = socks && `socks5://${socks.replace(/^.*:\/\//, '')}`;

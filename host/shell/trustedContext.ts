@@ -1,5 +1,5 @@
-// Whose certificates the host trusts: Node.js brings a list of its own, while companies, schools and virus scanners that
-// look into connections add themselves to the system's.
+// Whose certificates the host trusts: Node.js brings a list of its own, while companies, schools and virus scanners
+// that inspect TLS connections add themselves to the system's.
 import { existsSync, readFileSync } from 'node:fs';
 import tls, { type SecureContext } from 'node:tls';
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 const windows = process.platform === 'win32';
-/** It runs programs for Windows on other systems, with a few things missing. */
+/** Wine runs programs for Windows on other systems, with a few things missing. */
 const wine = process.env.WINEHOMEDIR !== undefined;
 
 export const lacks = {

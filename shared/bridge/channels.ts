@@ -1,4 +1,4 @@
-// The names of every road between page and host. The page's bridge script, its client and the host's dispatcher all
+// The names of all channels between page and host. The page's bridge script, its client and the host's dispatcher all
 // read this table.
 
 export const BRIDGE_CHANNELS = {

@@ -157,7 +157,7 @@ export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
   pieces: { name: string; bytes: Uint8Array }[];
   /** All pieces that the index needs; others are removed. */
   uses?: string[];
-  /** Nobody gives it up with the page: the next start needs it. */
+  /** Not discarded when the page is left without saving: the next start needs it. */
   outlivesPage?: boolean;
 }
 interface UnsavedPieceArgs extends UnsavedWorkArgs {

@@ -56,7 +56,7 @@ export class TestPage implements PageSender {
     return this.pace;
   }
 
-  /** It reads nothing more until the answered function is called. */
+  /** The page reads nothing more until the answered function is called. */
   fallBehind(): () => void {
     const { promise, resolve } = deferred<void>();
     this.pace = promise;

@@ -97,7 +97,7 @@ function connect(url: string): Promise<WebSocket> {
   });
 }
 
-/** Servers write addresses in their own way. */
+/** Servers encode URIs differently. */
 const plainUri = (uri: string) => decodeURIComponent(uri).toLowerCase();
 
 async function awaitDiagnostics(client: LanguageClient, fileUri: string): Promise<void> {

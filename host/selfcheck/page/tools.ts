@@ -1,4 +1,4 @@
-// Carried into the checked page with every call, so that a reload or a strict page takes nothing from them.
+// Injected into the checked page with every call, so that a reload or a strict page takes nothing from them.
 import type { QuorvelDesktopBridge } from '../../../shared/bridge';
 import type { PageTools } from '../pageTools';
 import { languageSession } from './languageSession';
@@ -65,7 +65,7 @@ export const tools: PageTools = {
   },
   fill: (selector, text) => {
     const field = get(selector);
-    // The screens watch the field's own property: only the setter below it is heard.
+    // React overrides `value` of the field itself, and would miss the change: the prototype's setter is called.
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text);
     field.dispatchEvent(new Event('input', { bubbles: true }));
   },

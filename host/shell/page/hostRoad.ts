@@ -11,7 +11,7 @@ const LARGE_BYTES = 1_000_000;
 /** A document that was about to go and is still there after this time stays. */
 const STAY_MS = 3_000;
 
-/** Carries messages to and from the host: through the document's socket, or through DevTools where that can't be. */
+/** The transport of messages to and from the host: the document's socket, or DevTools as its fallback. */
 export class HostRoad {
   private readonly tellHost: (message: WorldMessage) => void;
   private readonly receive: (bytes: Uint8Array) => void;
@@ -44,8 +44,8 @@ export class HostRoad {
   }
 
   /**
-   * The document is about to go, and its socket with it: once everything sent so far has been received, requests take the
-   * other road, on which none is ever under way.
+   * The document is about to go, and its socket with it: once everything sent so far has been received, requests go
+   * through DevTools, where none is ever under way.
    */
   async leave(received: Promise<unknown>): Promise<void> {
     this.road = this.hold;
@@ -108,7 +108,9 @@ export class HostRoad {
     this.tellHost({ kind: 'noSocket' });
   }
 
-  /** What the other road may have lost goes again. The host takes each request once, and none after a later one. */
+  /**
+   * Resends what the other transport may have lost. The host drops duplicates, and takes no request after a later one.
+   */
   private go(road: (bytes: Bytes) => void): void {
     this.road = road;
     for (const bytes of this.unheard.values()) road(bytes);

@@ -1,7 +1,7 @@
 import type { WindowSettings, WorldMessage } from '../pageWorlds';
 
 const DEVELOPER_KEYS = /^(F5|F12|ctrl\+(shift\+)?(F5|R)|ctrl\+shift\+[CIJ])$/;
-/** There Control alone edits text, and ⌘H hides the application. */
+/** On a Mac, Control alone edits text, and ⌘H hides the application. */
 const isMac = /^mac/i.test(navigator.platform);
 /** They open, save, search, print or close what the browser takes for a web page, or show the browser's own pages. */
 const BROWSER_KEYS =
@@ -14,11 +14,11 @@ export function applyWindowRules(settings: WindowSettings, tellHost: (message: W
     const shortcut = shortcutOf(event);
     const isBrowsers = BROWSER_KEYS.test(shortcut) || shortcut === HISTORY_KEY;
     if (!isBrowsers && (settings.devTools || !DEVELOPER_KEYS.test(shortcut))) return;
-    // Behind all others: the page's shortcuts leave alone what somebody has taken already.
+    // Added last: the page's own shortcuts ignore an event whose default is prevented.
     addEventListener('keydown', () => event.preventDefault(), { once: true });
   };
   addEventListener('keydown', refuseBrowserKeys, { capture: true });
-  // The browser's menu offers its developer tools. Behind all others, too: the page has a menu where people type.
+  // The browser's menu offers its developer tools. Added last, too: the page has a menu where people type.
   if (!settings.devTools) {
     const refuseMenu = (event: MouseEvent) => event.preventDefault();
     const refuseLast = () => {
