@@ -1,6 +1,6 @@
 import { SessionStore } from './sessionStore';
 
-/** For what can be read again: it stays only for the places that were asked for last. */
+/** Drops the least recently used places, for work that can be read again. */
 interface Limit<Place> {
   /** Places that belong together, such as those of one project, stay and go together. */
   groupOf(place: Place): string;
@@ -16,7 +16,7 @@ interface Limit<Place> {
  * next; an account that comes back finds its own.
  */
 export class AccountPlaces<Place, Work> {
-  /** What was asked for last stands last. */
+  /** The least recently used first. */
   private readonly works = new Map<string, { accountId: string | null; place: Place; work: Work }>();
 
   constructor(

@@ -1,2 +1,2 @@
-/** For finding what people type, in any letter case, also in names of files from a Mac, which may hold 한 in its parts. */
+/** For searches that ignore case and Unicode form: names of files from a Mac may hold 한 in its parts. */
 export const comparableText = (text: string): string => text.normalize().toLowerCase();

@@ -3,7 +3,7 @@ import { keepWindowOpenWhile } from './guards/unsavedDrafts';
 import { SessionStore } from './sessionStore';
 
 /**
- * A store that holds one account's things: it is as new for the next account. Every store that carries something from
+ * A store that holds one account's state, and is reset for the next account. Every store that carries something from
  * screen to screen is made with it. What was begun before signing in goes on after it.
  */
 export function createAccountStore<State extends object>(
@@ -27,7 +27,7 @@ export function createDraftStore<State extends object>(
 
 function followingAccount<State extends object>(
   initialize: StateCreator<State>,
-  /** What accounts have left behind that may come back; null where nothing waits for them. */
+  /** The states of accounts that may come back; null where they aren't kept. */
   left: Map<string, State> | null,
 ): UseBoundStore<StoreApi<State>> {
   const store = create<State>()(initialize);

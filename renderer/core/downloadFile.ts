@@ -9,7 +9,7 @@ export function downloadFile(name: string, content: Blob): void {
     link.download = name;
     link.click();
   } finally {
-    // The browser reads it after the click.
+    // The browser reads the URL only after the click.
     setTimeout(() => URL.revokeObjectURL(url), RELEASE_AFTER_MS);
   }
 }

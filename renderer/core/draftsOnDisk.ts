@@ -41,7 +41,7 @@ export class DraftsOnDisk<Draft> {
     this.timer ??= setTimeout(() => this.write(), WRITE_AFTER_MS);
   }
 
-  /** At once: what follows must not find the state of before. */
+  /** Writes at once, where the next reader must not find a stale draft. */
   write(accountId = SessionStore.getState().accountId): void {
     clearTimeout(this.timer);
     this.timer = undefined;

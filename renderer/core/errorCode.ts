@@ -8,8 +8,8 @@ export function codeIn(message: string): string | undefined {
   return whole ?? behind;
 }
 
-/** These say the same at every try. Drives come back, people make room, and other programs let go of a file. */
+/** Permanent failures. Others may pass: drives come back, people make room, and other programs let go of a file. */
 const FINAL: ReadonlySet<string | undefined> = new Set(['REFUSED', 'ENAMETOOLONG', 'EINVAL', 'EFBIG']);
 
-/** Whether what the disk has refused is worth another try. */
+/** Whether a retry may succeed after the disk has refused something. */
 export const mayPass = (failure: unknown): boolean => !FINAL.has(errorCode(failure));

@@ -1,7 +1,7 @@
-/** Nobody means more levels than these, and what walks through them by calling itself overflows the stack at some point. */
+/** Real content nests no deeper, and at some point recursive code overflows the stack. */
 export const MOST_LEVELS = 100;
 
-/** Whether more stands in each other than can be drawn. Found out level by level, without any recursion. */
+/** Whether a tree nests deeper than can be rendered. Searched level by level: recursion could overflow the stack. */
 export function isTooDeep<Node>(root: Node, childrenOf: (node: Node) => readonly Node[]): boolean {
   let level: readonly Node[] = [root];
   for (let depth = 0; level.length > 0; depth += 1) {

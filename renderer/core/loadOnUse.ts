@@ -1,11 +1,11 @@
-/** The methods that answer later, and so can also wait for their own code. */
+/** The asynchronous methods: only they can wait for their own code. */
 type LaterMethod<Service> = {
   [Name in keyof Service]-?: Service[Name] extends (...args: never[]) => Promise<unknown> ? Name : never;
 }[keyof Service];
 
 /**
- * A service whose code comes with the first call of one of these methods. For what a workspace needs and the first screen
- * doesn't: `boot` builds every service at the start.
+ * A lazy service: its code is loaded with the first call of one of these methods. For what a workspace needs and the
+ * first screen doesn't: `boot` builds every service at the start.
  */
 export function loadOnUse<Service, Name extends LaterMethod<Service>>(
   load: () => Promise<Service>,
@@ -29,7 +29,7 @@ export function loadOnUse<Service, Name extends LaterMethod<Service>>(
     (...args: unknown[]) => {
       const run = (service: Service) =>
         (service[name] as (...args: unknown[]) => Promise<unknown>).apply(service, args);
-      // At once, so that what is called next finds it begun.
+      // Without a delay once the service is loaded: the next call finds this one begun.
       return loaded ? run(loaded) : find().then(run);
     };
   return Object.fromEntries(methods.map((name) => [name, call(name)])) as Pick<Service, Name>;

@@ -2,7 +2,7 @@ import { yieldRegularly } from './yieldRegularly';
 
 const BETWEEN_LOOKS = 50;
 
-/** Maps thousands of items without holding up what moves on the page. */
+/** Maps thousands of items without blocking the page. */
 export async function mapInSlices<T, R>(items: readonly T[], map: (item: T, index: number) => R): Promise<R[]> {
   const yieldToPage = yieldRegularly();
   const results: R[] = [];

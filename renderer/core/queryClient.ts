@@ -2,8 +2,8 @@ import { onlineManager, QueryClient, type QueryKey } from '@tanstack/react-query
 import { ApiError } from './api/apiError';
 
 export function createQueryClient(): QueryClient {
-  // The library learns of changes only, and takes a start without a connection for one with it: then it would miss the
-  // moment when the connection is there.
+  // The library only hears of changes, and assumes that the page starts online: after an offline start it would miss
+  // the moment when the connection is back.
   onlineManager.setOnline(navigator.onLine);
   return new QueryClient({
     defaultOptions: {
@@ -12,8 +12,8 @@ export function createQueryClient(): QueryClient {
         gcTime: 300_000,
         retry: 1,
         refetchOnWindowFocus: false,
-        // Local projects are read through queries too: they must work offline. This mode would end the refetch when the
-        // connection is back, which the server's data needs.
+        // Local projects are read through queries too: they must work offline. This mode turns off the refetch on
+        // reconnect, which the server's data needs.
         networkMode: 'always',
         refetchOnReconnect: true,
       },

@@ -6,7 +6,7 @@ import { SessionStore } from './sessionStore';
 const WRITE_AFTER_MS = 250;
 const TRY_AGAIN_AFTER_MS = 5_000;
 
-/** More in one message would hold up whoever draws. */
+/** A larger message would block the page while people draw. */
 const MOST_BYTES_AT_ONCE = 100_000;
 
 type Bytes = Uint8Array | Promise<Uint8Array>;
@@ -38,11 +38,11 @@ export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): 
 interface Place {
   projectId: string;
   editor: string;
-  /** It isn't for people to give up when they leave the page. */
+  /** The copy isn't dropped with the page: the next start needs it. */
   outlivesPage?: boolean;
 }
 
-/** No later reading will make it sound. */
+/** Permanent: no retry can succeed. */
 export class DamagedCopyError extends Error {
   override readonly name = 'DamagedCopyError';
 
@@ -82,7 +82,7 @@ export class UnsavedCopy {
   private written: ReadonlySet<string> = new Set();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private last: Promise<void> = Promise.resolve();
-  /** Grows with each answer: what was taken before it is not written any more. */
+  /** Grows with each answer: contents that were taken before it are stale, and not written. */
   private answers = 0;
 
   constructor(
@@ -105,7 +105,7 @@ export class UnsavedCopy {
     return left ?? (this.earlierWork === null ? null : await this.readAt(this.earlierWork, schema));
   }
 
-  /** People begin without it. */
+  /** For people who go on without a copy that can't be read. */
   async setAside(): Promise<void> {
     await this.last;
     await this.store.setAside(this.work);
@@ -132,7 +132,7 @@ export class UnsavedCopy {
     this.timer ??= setTimeout(() => this.writeSoon(), WRITE_AFTER_MS);
   }
 
-  /** Writes at once what waits for its moment: the screen or the page is about to go. */
+  /** Writes a debounced change at once: the screen or the page is about to go. */
   flush(): Promise<void> {
     if (this.timer !== undefined) this.writeSoon();
     return this.last;
@@ -174,7 +174,7 @@ export class UnsavedCopy {
 
   private async writeLatest(): Promise<void> {
     const { answers } = this;
-    // As late as possible: it may have gone on since.
+    // As late as possible: the work may have gone on since.
     const contents = this.take();
     if (!contents) {
       this.written = new Set();
@@ -184,7 +184,7 @@ export class UnsavedCopy {
     const reading = [...contents.pieces]
       .filter(([name]) => !this.written.has(name))
       .map(async ([name, read]) => ({ name, bytes: await read() }));
-    // Told when their turn comes.
+    // A failure counts when the piece's turn comes: until then it must not be an unhandled rejection.
     for (const piece of reading) piece.catch(() => {});
     let pieces: { name: string; bytes: Uint8Array }[] = [];
     let size = 0;

@@ -20,7 +20,7 @@ export class ApiError extends Error {
 /** A refusal of which the service says nothing but its status. */
 export class UnexplainedRefusal extends ApiError {}
 
-/** For what the service has nothing of, or no longer. */
+/** Takes a 404 for null, and throws any other failure again. */
 export function unlessNotFound(failure: unknown): null {
   if (failure instanceof ApiError && failure.status === 404) return null;
   throw failure;

@@ -4,7 +4,7 @@ import { ApiRoutes } from './apiRoutes';
 import { normalizeApiPath } from './http';
 import { registeredAnew } from './toUploadFilePart';
 
-/** One refusal may only mean that another request has just renewed the session. */
+/** A single refusal may be a race with another request, which has just renewed the session. */
 const REFUSALS_AT_THE_END = 2;
 
 export interface AuthRetryOptions {

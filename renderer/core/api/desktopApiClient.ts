@@ -25,7 +25,7 @@ export class DesktopApiClient extends TransportClient {
         scope.dispose();
       }
     } finally {
-      // Whatever became of the request, sent or not: the host keeps the files of unused references registered.
+      // Also when the request was never sent: the host would keep the files registered.
       const fileRefs = request.form?.files?.flatMap(({ fileRef }) => fileRef ?? []) ?? [];
       if (fileRefs.length > 0) invokeApi('releaseUploads', { fileRefs }).catch(() => {});
     }

@@ -61,7 +61,7 @@ export function parseResponse<T>(status: number, statusText: string, body: unkno
   return schema.parse(body);
 }
 
-/** Networks that want a sign-in, and filters, answer so in the service's place: it may have heard the request or not. */
+/** Captive portals and filters answer with one in the service's place, which may have got the request or not. */
 const isWebPage = (body: unknown) => typeof body === 'string' && /^\s*<(!doctype|html|head|body|script)\b/i.test(body);
 
 export function assertOk(status: number, statusText: string, body: unknown): void {

@@ -7,6 +7,6 @@ export const optionalField = <T extends z.ZodType>(schema: T) =>
     .transform((value) => value ?? undefined)
     .optional();
 
-/** The same for a field that something stands in for. */
+/** The same with a fallback. */
 export const fieldOr = <T extends z.ZodType>(schema: T, fallback: z.output<T>) =>
   optionalField(schema).transform((value) => value ?? fallback);

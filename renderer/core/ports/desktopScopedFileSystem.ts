@@ -13,7 +13,7 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
   readonly readFileBytes = readFileBytes;
   readonly writeFileBytes = writeFileBytes;
   readonly listDir = listDir;
-  /** Those that are on their way, by their addresses. */
+  /** The running downloads, by their URLs. */
   private readonly downloads = new Map<string, Promise<FsDownloadResult>>();
 
   readFileBase64(path: string) {
@@ -24,7 +24,7 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
     return (await invokeFs('copyFile', { sourcePath, targetPath })).path;
   }
 
-  /** One download of an address at a time: whoever else needs the file meanwhile gets a copy. */
+  /** Avoids duplicate downloads: whoever needs the same URL meanwhile gets a copy of the file. */
   async downloadToFile(url: string, path: string): Promise<FsDownloadResult> {
     const running = this.downloads.get(url);
     if (running) {
@@ -32,7 +32,7 @@ export class DesktopScopedFileSystem implements ScopedFileSystem {
         const arrived = await running;
         return { ...arrived, path: await this.copyFile(arrived.path, path) };
       } catch {
-        // The first one has failed, or something is there already, whose place a copy doesn't take: it is fetched anew.
+        // The first download has failed, or the target exists, which no copy overwrites: the file is fetched anew.
       }
     }
     const download = invokeFs('downloadToFile', { url, path });

@@ -41,7 +41,7 @@ export async function listDir(path: string): Promise<FsDirectoryEntry[]> {
 
 type Write<T> = (last: T | undefined, ahead?: string) => Promise<FsPathResult>;
 
-/** One part after the other, so that the page moves between them. A page that goes sends all that is left at once. */
+/** One part after the other, so that the page stays responsive. Before it unloads, all that is left goes at once. */
 async function send<T>(parts: Iterable<T>, write: Write<T>): Promise<string> {
   const requests = requestsFor(parts, write);
   let next = requests.next();
@@ -60,7 +60,7 @@ async function send<T>(parts: Iterable<T>, write: Write<T>): Promise<string> {
   }
 }
 
-/** Leaves the last part to the write that names the others: the host keeps them for it. */
+/** Sends all parts but the last ahead: the host buffers them for the write that brings the last one and names them. */
 function* requestsFor<T>(parts: Iterable<T>, write: Write<T>): Generator<Promise<unknown>, Promise<FsPathResult>> {
   let ahead: string | undefined;
   let last: T | undefined;

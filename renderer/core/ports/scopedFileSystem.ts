@@ -1,6 +1,6 @@
 import type { FsBase64Contents, FsDirectoryEntry, FsDownloadResult, FsStat } from '../../../shared/bridge';
 
-/** Long ones may come in parts: joining them would hold up the page. */
+/** Long ones may come in parts: joining them would block the page. */
 export type TextContents = string | readonly string[];
 
 /** Files and folders inside the places that the host allows. Paths are absolute, in the host platform's form. */
