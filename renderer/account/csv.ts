@@ -2,7 +2,7 @@ import { downloadFile } from '../core/downloadFile';
 
 const BYTE_ORDER_MARK = '\uFEFF';
 
-/** Spreadsheets run a cell that begins like a formula, unless a tab stands before it. */
+/** Prevents CSV injection: spreadsheets run a cell that begins like a formula, unless a tab stands before it. */
 const toCell = (text: string) => `"${text.replace(/^[=+\-@]/, '\t$&').replaceAll('"', '""')}"`;
 
 export function toCsv(rows: readonly (readonly string[])[]): string {

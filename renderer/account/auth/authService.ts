@@ -52,10 +52,9 @@ export interface AuthService {
   sendTemporaryPassword(email: string): Promise<void>;
   changePassword(currentPassword: string, newPassword: string): Promise<void>;
   /**
-   * Ends when the browser's page is open. The sign-in then completes by itself, or with the code that the person pastes
-   * (`completeNativeSignIn`); watch the session to learn of it.
+   * Opens a page in the system's browser and answers its address; null when the attempt was given up meanwhile. The
+   * sign-in completes by itself, or with the code that the person pastes (`completeNativeSignIn`): watch the session.
    */
-  /** Answers the address that the system's browser opens; null when the attempt was given up meanwhile. */
   beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<string | null>;
   beginNativeSignIn(onError: SignInErrorListener): Promise<string | null>;
   beginWebSignIn(): Promise<void>;

@@ -11,12 +11,12 @@ export class AuthSessionStore {
   private readonly changedListeners = new Set<ChangedListener>();
   private readonly clearedListeners = new Set<ClearedListener>();
 
-  /** Raised by every change: what was asked for in another generation is out of date. */
+  /** Raised by every change: what was asked for in another generation is stale. */
   getGeneration(): number {
     return this.generation;
   }
 
-  /** Raised when another member signs in or the session ends, and not by what people change of their own. */
+  /** Raised when another member signs in or the session ends, and not by changes of the same member. */
   getAccountChanges(): number {
     return this.accountChanges;
   }

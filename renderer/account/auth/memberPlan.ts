@@ -21,7 +21,7 @@ export async function readSubscriptionOverview(api: ApiClient): Promise<Subscrip
 /** Remembers the plan of the signed-in account. */
 export class MemberPlan {
   private plan: EntitlementPlan | null = null;
-  /** Raised whenever replies that are still on their way must not be remembered. */
+  /** Raised whenever pending replies become stale. */
   private revision = 0;
 
   constructor(

@@ -82,7 +82,7 @@ export class MemberSession {
     await Promise.race([answered, new Promise((resolve) => setTimeout(resolve, COOKIES_NEEDED_MS))]);
     if (isReplaced()) return false;
     await this.clearCookies().catch(() => {});
-    // Its answer takes cookies away: it may not meet those of the next session.
+    // A race: the late answer deletes cookies, and must not delete those of the next session.
     await answered;
     if (isReplaced()) return false;
     this.clear();

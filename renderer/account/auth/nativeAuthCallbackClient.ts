@@ -9,7 +9,6 @@ export interface NativeAuthCallbackClient {
   cancel(): Promise<void>;
 }
 
-/** The host's listener. */
 export class DesktopAuthCallbackClient implements NativeAuthCallbackClient {
   async start(): Promise<number> {
     return (await invokeApi('startNativeCallback', { locale: getCurrentLanguage() })).port;

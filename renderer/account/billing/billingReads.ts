@@ -31,8 +31,8 @@ export function readPaymentOrders(
 }
 
 /**
- * The payments since a month before a time. There is no last day: where the service writes its dates, today may be
- * tomorrow already.
+ * The payments since a month before a time. There is no last day: in the service's time zone it may be tomorrow
+ * already.
  */
 export function readPaymentsAround(api: ApiClient, time: number, options?: RequestOptions): Promise<ListedPayments> {
   const startDate = new Date(time - MONTH_MS).toISOString().slice(0, 10);

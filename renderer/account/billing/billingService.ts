@@ -55,7 +55,7 @@ export class BillingService {
   readonly operation = createStore<BillingOperation>(() => NO_OPERATION);
   private running: Run | null = null;
   private accountId: string | null = null;
-  /** What accounts that have gone weren't told yet: a session can end by itself while its owner pays in the browser. */
+  /** Outcomes that signed-out accounts haven't seen: a session can end while its owner pays in the browser. */
   private readonly untold = new Map<string | null, BillingOperation>();
 
   constructor(private readonly parts: BillingParts) {}
@@ -93,7 +93,7 @@ export class BillingService {
   dismissOutcome(): void {
     const last = this.operation.getState();
     if (isRunning(last)) return;
-    // One that nobody could look for is looked for before the next purchase.
+    // Any other unconfirmed payment stays in the journal, and is looked for before the next purchase.
     if (last.phase === 'failed' && last.error instanceof UnconfirmedPayment && last.error.isFinal) {
       void this.parts.payments.forget(last.error.payment);
     }
@@ -130,7 +130,7 @@ export class BillingService {
       this.finish(run, { phase: done ? 'done' : 'cancelled', action: run.action });
       return done;
     } catch (error) {
-      // What was given up fails in many ways; none of them is news.
+      // An aborted run can fail in many ways, and none of them needs a message.
       const gaveUp = run.abort.signal.aborted;
       const { action } = run;
       this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error });
@@ -139,7 +139,7 @@ export class BillingService {
     }
   }
 
-  /** Not for a run whose account has gone. */
+  /** Ignores a stale run, whose account has gone. */
   private show(run: Run, operation: BillingOperation): void {
     if (this.running === run) this.operation.setState(operation, true);
   }
@@ -168,7 +168,7 @@ export class BillingService {
     ]);
     if (!customerKey) throw new Error('Missing billing customer identity.');
     const unsettled = isPurchase && (await payments.prepare(customerKey));
-    // Perhaps the same thing: whoever still wants another one can buy it afterwards.
+    // This purchase may be a duplicate of the unsettled one: whoever still wants it can buy it afterwards.
     if (unsettled) return this.settle(run, unsettled);
     if (signal.aborted) return false;
 
@@ -212,7 +212,7 @@ export class BillingService {
     return member;
   }
 
-  /** For what costs no more when it is done twice. */
+  /** For idempotent requests: a duplicate costs nothing. */
   private async carryOut(run: Run, request: RequestDescriptor): Promise<boolean> {
     this.showConfirming(run);
     await this.send(request);
@@ -229,7 +229,7 @@ export class BillingService {
     const payment = await this.parts.payments.findUnsettled(accountId).catch(() => undefined);
     if (!payment || this.accountId !== accountId || this.running) return;
     const action: BillingAction = { kind: 'checkout', selection: payment.selection };
-    await this.exclusive(action, (run) => this.settle(run, payment)).catch(() => {}); // the operation tells it
+    await this.exclusive(action, (run) => this.settle(run, payment)).catch(() => {}); // `operation` shows the failure
   }
 
   private settle(run: Run, payment: SentPayment): Promise<boolean> {

@@ -25,9 +25,9 @@ function outcomeOf(failure: unknown, accountIsGone: boolean): 'refused' | 'finis
   const { status, body } = failure;
   if (status === 0) return wasNeverSent(body) ? 'refused' : 'unknown';
   if (status === 500) return 'finished';
-  // The API client answers so in place of a reply to an account that has gone.
+  // After a change of account the API client answers 409 in place of the reply.
   if (status === 409 && accountIsGone) return 'unknown';
-  // A gateway that has lost patience doesn't stop the service behind it.
+  // After a gateway's timeout the service behind it may still go on.
   return status > 500 || status === 408 ? 'unknown' : 'refused';
 }
 

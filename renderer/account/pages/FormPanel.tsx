@@ -5,7 +5,6 @@ interface FormPanelProps {
   children?: ReactNode;
 }
 
-/** A titled section of an account page. */
 export function FormPanel({ title, children }: FormPanelProps) {
   return (
     <section className="quorvel-panel quorvel-form-stack">

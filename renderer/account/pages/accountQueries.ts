@@ -29,7 +29,7 @@ export function useSubscriptionOverview(enabled = true) {
     queryKey: accountKeys.overview,
     queryFn: () => auth.getSubscriptionOverview(),
     enabled,
-    // It names the parts of the balance.
+    // It contains parts of the balance, which are stale as soon.
     staleTime: 0,
   });
 }

@@ -77,7 +77,7 @@ function ContactForm() {
       className="quorvel-panel quorvel-form-stack"
       onSubmit={handleSubmit(
         async (inquiry) => {
-          // One click too many isn't a second message.
+          // A second click sends no duplicate.
           const isSent = sending.isSuccess && JSON.stringify(sending.variables) === JSON.stringify(inquiry);
           if (!isSent) await sending.mutateAsync(inquiry).catch(() => {});
         },

@@ -11,7 +11,6 @@ interface PluginCardProps {
   actions?: ReactNode;
 }
 
-/** A plugin in a catalogue. */
 export function PluginCard({ plugin, icon, title = plugin.title, badge, actions }: PluginCardProps) {
   const { description, iconUrl, bannerUrl } = plugin;
   return (

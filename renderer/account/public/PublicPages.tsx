@@ -11,7 +11,7 @@ import { PublicPluginCatalog } from './PublicPluginCatalog';
 import { usePublicContext, usePublicSearchParams, usePublicText } from './publicContext';
 import { PublicPageSkeleton } from './publicPieces';
 
-// Brings the rich-text view with it.
+// Lazy, since it brings the rich-text view with it.
 const NoticeDetailContent = lazyWorkspace(
   async () => (await import('./NoticeDetailContent')).NoticeDetailContent,
   <NoticeSkeleton />,

@@ -28,7 +28,7 @@ const MARKS = new Map<string, readonly string[]>([
   ['link', ['href']],
 ]);
 
-/** The elements of markup that stand for one of them. Others go, and what stands in them stays. */
+/** The HTML elements that stand for one of them. Others are unwrapped: their content stays. */
 const PART_OF_TAG: Readonly<Record<string, string>> = {
   P: 'paragraph',
   BLOCKQUOTE: 'blockquote',
@@ -97,7 +97,7 @@ function allowedMarks(value: unknown): NoticeMark[] {
   return [mark];
 }
 
-/** A frame that isn't known goes, and what stands in it stays. */
+/** An unknown node is unwrapped: its content stays. */
 function allowedNodes(value: unknown): NoticeNode[] {
   const { data } = Part.safeParse(value);
   if (!data) return [];
@@ -157,7 +157,7 @@ function parseDocument(text: string): unknown {
   } catch {}
   const markup = escapeUnknownTags(text);
   if (/<\/[a-z]|<(p|br|hr|img)\b/i.test(markup)) {
-    // Such a document loads nothing and runs nothing.
+    // A document of `DOMParser` loads nothing and runs nothing.
     const { body } = new DOMParser().parseFromString(markup, 'text/html');
     return { type: 'doc', content: withoutSpaceAround(partsOf(body)) };
   }

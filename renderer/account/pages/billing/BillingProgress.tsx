@@ -13,7 +13,7 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
   const { t } = useTranslation();
   const titleOf = useActionTitle();
 
-  // What was pressed to begin is disabled now: the keyboard goes on with the way out.
+  // The button that began this is disabled now: the focus moves on to the one that stops it.
   const stopButton = useRef<HTMLButtonElement>(null);
   const isWaiting = operation.phase === 'authorizing';
   useEffect(() => {

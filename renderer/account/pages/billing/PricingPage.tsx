@@ -35,7 +35,7 @@ export function PricingPage() {
   const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => pricedPlugins.list() });
 
   const subscription = query.data;
-  /** Who isn't signed in will be told so: nothing jumps when it comes. */
+  /** Avoids a layout shift: the failure that signed-out people are going to see has its room already. */
   const willFail = accountId === null && query.isLoading;
   const disabled = !query.isSuccess || running;
   const ask = (action: BillingAction) => {

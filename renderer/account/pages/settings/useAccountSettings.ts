@@ -57,7 +57,7 @@ export function useAccountSettings() {
     };
   }, [loadAttempt]);
 
-  // A change that was sent before the page was opened again can be answered after it was read.
+  // A race: a change that was sent before the page was opened again can be answered after the profile was read.
   const revision = SessionStore((state) => state.revision);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision says when to read again.
   useEffect(() => {
