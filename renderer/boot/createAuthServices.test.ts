@@ -48,7 +48,7 @@ describe('the session of the service', () => {
     await auth.updateDisplayName('Ana');
     expect(SessionStore.getState()).toMatchObject({ ...account, sessionEpoch });
 
-    // Only the next start knows them by it.
+    // Only the next start knows them by their customer key.
     host.routes['GET /members'] = () => memberSnapshot();
     host.routes['POST /auth/login'] = () => ({ member: memberSnapshot().member });
     await auth.signOut();

@@ -38,7 +38,7 @@ export function createCodeServices({ useDesktop, scopedFs, projects }: Parts): C
   };
 }
 
-/** Makes a thing for each code folder when it is first asked for, and keeps it. */
+/** Caches one for each code folder. */
 function oneForEach<T>(make: (root: string) => T): (root: string) => T {
   const made = new Map<string, T>();
   return (root) => {
@@ -48,7 +48,7 @@ function oneForEach<T>(make: (root: string) => T): (root: string) => T {
   };
 }
 
-/** Most people open no workbench before they have seen their projects. */
+/** Lazy: most people open no workbench before they have seen their projects. */
 function loadedOnFirstUse(load: () => Promise<CodeGraph>): CodeGraph {
   let loading: Promise<CodeGraph> | undefined;
   const loaded = () => {

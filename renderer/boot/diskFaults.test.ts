@@ -341,7 +341,7 @@ const flows: Record<string, Flow> = {
   },
   'a turn of the planning agent is noted': {
     prepare: ({ planTurns }) => planTurns.add(planTurn('one')),
-    // It is said all the same when it can't be noted.
+    // A turn is sent even when it can't be noted.
     run: ({ planTurns }) => planTurns.add(planTurn('two')),
     atNextStart: async ({ planTurns }) => {
       const types = (await planTurns.list('ann')).map((turn) => turn.context.pluginType);

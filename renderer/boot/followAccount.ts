@@ -24,6 +24,6 @@ async function applyAccountLanguage(
       await applyUiLanguage(appSettings, systemLanguages, { preferredLocale: session?.preferredLocale, isCurrent });
     }
   } catch {
-    // The language of before serves as well.
+    // The present language is the fallback.
   }
 }

@@ -10,15 +10,15 @@ interface Services extends Pick<AppServices, 'mediaGeneration' | 'threeDGenerati
 }
 
 /**
- * Asks for the results of jobs, and the answers of turns, that nobody follows any more, now and whenever an answer may have come within reach. Many
- * occasions at once cost two looks at most.
+ * Asks for the results of orphaned jobs, and the answers of orphaned turns, now and whenever an answer may have come
+ * within reach. Many occasions at once cost two looks at most.
  */
 export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns, pluginStream }: Services): void {
   if (!threeDGeneration.recoverPendingOperations && !mediaGeneration.recoverPendingResults) return;
   let isLooking = false;
   let isOutdated = false;
   const recover = async () => {
-    // Results belong to an account. Once there is one, it is looked for them.
+    // Results belong to an account: signing in starts a look of its own.
     if (SessionStore.getState().accountId === null) return;
     isOutdated = true;
     if (isLooking) return;

@@ -18,7 +18,7 @@ export async function startRenderer(): Promise<void> {
     setRuntimeConfig(config);
     const services = createAppServices(config);
     await applyUiLanguage(services.appSettings, systemLanguages);
-    // The first screen needs the answer: it is on its way while the frame is drawn. Whoever asks next gets the same one.
+    // Preloads the answer while the first frame is drawn: the first screen shares this request.
     services.auth.getSession().catch(() => {});
     document.addEventListener('copy', copyWithoutColours);
     createRoot(root).render(<SessionRoot services={services} />);

@@ -109,7 +109,7 @@ function useSignInRedirects({ phase }: SessionState): void {
     if (phase === 'signedOut' && routeRequiresAuth(route)) {
       navigateTo(loginPathWithRedirect(routeToBrowserPath(route)), true);
     }
-    // Who turns away from signing in has given up what it was for.
+    // Leaving the sign-in page drops the plugin start that it was for.
     if (phase === 'signedOut' && !isSignInPage(route)) PluginStartStore.getState().close();
     if (phase === 'signedIn' && route.name === 'public' && isSignInPage(route)) {
       navigateTo(sanitizeRedirect(new URLSearchParams(route.search).get('redirect')), true);
@@ -130,7 +130,7 @@ function useUnloadGuard(): void {
   }, []);
 }
 
-/** The browser would mark the whole interface as if it were a text. */
+/** On "select all" the browser would mark the whole interface as if it were a text. */
 function useNoSelectionOfAll(): void {
   useEffect(() => {
     const keepFromBrowser = (event: KeyboardEvent) => {

@@ -34,7 +34,7 @@ export function useDesktopSession(): SessionState & { refetch(): Promise<unknown
   const isUnanswered = data === undefined && error !== null && !isFetching;
   useEffect(() => {
     if (!isUnanswered) return;
-    // Behind the message, so that it doesn't come and go; once there is an answer, the query finds it at once.
+    // Polls in the background, so that the message doesn't flicker. Once there is an answer, the query finds it.
     const ask = () =>
       auth.getSession().then(
         () => void refetch(),

@@ -28,13 +28,10 @@ interface RuntimeRepositories {
   projects: ProjectRepository;
   folders: FolderRepository;
   workChannels: WorkChannelRepository;
-  /** With local projects. */
+  /** The optional ones exist with local projects only. */
   projectFolders?: ProjectFolders;
-  /** With local projects. */
   projectImportTransaction?: ProjectImportTransaction;
-  /** With local projects. */
   localProjectConnection?: LocalProjectConnection;
-  /** With local projects. */
   openCarriedFolder?: OpenCarriedFolder;
   /** The services that exist with local projects only. */
   desktopProjectOps: { openLocalProjectFolder?: OpenProjectFolder };

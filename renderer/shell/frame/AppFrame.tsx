@@ -19,7 +19,7 @@ interface AppFrameProps {
   content: RefObject<HTMLElement | null>;
   /** What a screen reader calls the content. */
   contentLabel: string;
-  /** Of the way past the sidebar, which only the keyboard finds. */
+  /** The text of the skip link past the sidebar, which only the keyboard finds. */
   skipLabel: string;
 }
 
@@ -42,7 +42,7 @@ export function AppFrame({
         href={`#${CONTENT_ID}`}
         className="quorvel-skip-link"
         onClick={(event) => {
-          // The address belongs to the screens.
+          // The fragment would change the address, which belongs to the screens.
           event.preventDefault();
           content.current?.focus();
         }}

@@ -1,6 +1,5 @@
 import { type SVGProps, useId } from 'react';
 
-/** The product's mark. */
 export function BrandLogo(props: SVGProps<SVGSVGElement>) {
   const gradient = `${useId()}-brand`;
   return (

@@ -17,7 +17,7 @@ function hasSelection(field: HTMLElement): boolean {
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
-/** As if people had pasted it with the keys: terminals and editors take it in their own way. What can be undone stays so. */
+/** Pastes as the keyboard does: terminals and editors take it in their own way. The undo history stays. */
 function pasteInto(field: HTMLElement, text: string): void {
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', text);
@@ -28,7 +28,7 @@ function pasteInto(field: HTMLElement, text: string): void {
   else document.execCommand('insertText', false, text);
 }
 
-/** At a right click where people type. The browser's own menu would lead to its developer tools. */
+/** The context menu of text fields. The browser's own menu would lead to its developer tools. */
 export function TextFieldMenu() {
   const ui = useUiText();
   const [menu, setMenu] = useState<OpenMenu | null>(null);
@@ -43,7 +43,7 @@ export function TextFieldMenu() {
     window.addEventListener('contextmenu', open);
     return () => window.removeEventListener('contextmenu', open);
   }, []);
-  // A field that lost the focus to the menu would take what is in it for final: names in a tree are kept then, and go.
+  // Hides the blur event from the field, which would commit its text and close, as names in a tree do.
   useLayoutEffect(() => {
     if (!menu) return;
     const hide = (event: FocusEvent) => {
@@ -67,7 +67,7 @@ export function TextFieldMenu() {
     document.execCommand(command);
   };
   const selectAll = () => {
-    // Terminals choose in their own way.
+    // Terminals select in their own way.
     const isLeft = field.dispatchEvent(new Event('selectall', { bubbles: true, cancelable: true }));
     if (isLeft) run('selectAll');
     else close();
@@ -78,7 +78,7 @@ export function TextFieldMenu() {
     if (text !== '') pasteInto(field, text);
   };
   const isReadonly = field.matches('[readonly]');
-  // A dialog gives the focus to nothing outside, and a popup closes when something there has it.
+  // In the dialog or popup around the field: a dialog lets no focus out, and a popup closes without it.
   return createPortal(
     <ContextMenu label={ui('Edit text')} x={menu.x} y={menu.y} onClose={close}>
       <ContextMenuItem disabled={isReadonly || !hasSelection(field)} onSelect={() => run('cut')}>

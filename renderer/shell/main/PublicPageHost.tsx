@@ -32,7 +32,7 @@ export function PublicPageHost({ pathname, search }: PublicPageHostProps) {
       get: (path) => apiClient.get(path, anyReply, { language }),
       post: (path, body) => apiClient.post(path, body, anyReply, { language }),
       startPlugin,
-      // Until they are known, and where they can't be read, the dialog says more.
+      // While the plugins aren't known, all count as offered: the dialog says more.
       isOffered: (wanted) => plugins?.some(({ pluginType }) => pluginType === wanted) ?? true,
     }),
     [apiClient, pathname, search, language, plugins],

@@ -42,7 +42,7 @@ it('reads the balance after everything that may change it, and believes the last
   await answer(0, 10);
   expect(shown()).toBe(30);
   await vi.waitFor(() => expect(onScreens.current).toBe(30));
-  // With the parts that it consists of.
+  // The overview has the parts of the balance.
   expect(getSubscriptionOverview).toHaveBeenCalledTimes(2);
 
   await act(async () => historyBindingsStore.getState().invalidate());

@@ -26,7 +26,7 @@ export function useCreditBalanceSync(enabled: boolean): void {
         if (superseded) return;
         setBalance(balance);
         queries.setQueryData(queryKeys.creditBalance, balance);
-        // With the parts that it consists of.
+        // The overview has the parts of the balance.
         void queries.invalidateQueries({ queryKey: accountKeys.overview });
       },
       (error: unknown) => {

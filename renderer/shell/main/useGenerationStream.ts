@@ -22,7 +22,7 @@ export function useGenerationStream(enabled: boolean): void {
     const endEvents = pluginStream.subscribe((event) => {
       if (isTerminalStreamStatus(event.status)) readAgain(event.work_channel_id, event.work_channel_message_id);
     });
-    // Whatever ended before has not been reported, at the start too: it may have come after everything was read.
+    // Events without a connection are lost. At the start, too, something may have ended after everything was read.
     const endConnections = pluginStream.subscribeConnection(() => readAgain());
     pluginStream
       .ensureStarted()
