@@ -21,7 +21,7 @@ export function Card({ children, interactive = false, onClick, onPointerEnter, c
     );
   }
 
-  // Dialogs and menus that the card opens are its children for React, though not on the page: their clicks aren't its own.
+  // Clicks in dialogs and menus that the card opens bubble to it through React's portals: they aren't its own.
   const handleClick: MouseEventHandler<HTMLDivElement> = (event) => {
     if (event.currentTarget.contains(event.target as Node)) onClick?.();
   };

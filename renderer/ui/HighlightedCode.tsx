@@ -29,7 +29,7 @@ function highlight(content: string, language: string): ReactNode {
     : hastToElements(tree);
 }
 
-/** Code in a language that isn't known stays plain, and so do texts that stand in texts without an end. */
+/** Code in a language that isn't known stays plain, and so does code that nests too deep. */
 export function HighlightedCode({ content, language }: { content: string; language: string }) {
   return useMemo(() => highlight(content, language), [content, language]);
 }

@@ -41,7 +41,7 @@ function ModalFrame({
   useFocusTrap(dialog, { onClose, busy, label, labelledBy });
 
   const handleOverlayClick = (event: MouseEvent) => {
-    // For React the overlay lies inside whatever opened the dialog; no click may travel on to that.
+    // React's events bubble through the portal to whatever opened the dialog: no click may get there.
     event.stopPropagation();
     const beside = event.target === event.currentTarget && !pressedInside.current;
     pressedInside.current = false;

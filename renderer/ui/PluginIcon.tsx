@@ -18,7 +18,7 @@ interface PluginIconProps {
 
 /** A plugin's picture: the catalogue's, else the one that is served with the page, else its category's glyph. */
 export function PluginIcon(props: PluginIconProps) {
-  // Another picture starts from the beginning.
+  // The key begins the attempts anew for another picture.
   return <FirstThatLoads key={[props.src, props.pluginType, props.ext].join(' ')} {...props} />;
 }
 

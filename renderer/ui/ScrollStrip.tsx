@@ -77,7 +77,7 @@ export function ScrollStrip({ className, activeKey, previousLabel, nextLabel, st
         data-before={hidden.before || undefined}
         data-after={hidden.after || undefined}
         onScroll={measure}
-        // The key that has brought the focus here ends here. The browser is content when a part of the choice is in view.
+        // Tab has brought the focus to a choice: the browser scrolls only until a part of it is in view.
         onKeyUp={({ target }) => show(target as Element)}
       >
         {children}

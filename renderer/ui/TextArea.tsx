@@ -11,7 +11,7 @@ interface TextAreaProps extends ComponentPropsWithRef<'textarea'> {
 export function TextArea({ ref, value, onChange, ...textArea }: TextAreaProps) {
   const element = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(ref, () => element.current!, []);
-  // Whoever takes nothing of what was typed doesn't render either.
+  // Forces a render: a caller that rejects what was typed doesn't render by itself.
   const [, checkText] = useReducer((checks: number) => checks + 1, 0);
   useLayoutEffect(() => {
     const { current } = element;

@@ -3,7 +3,7 @@ import { useTranslation } from '../../text';
 import { FailureState } from '../FailureState';
 
 interface WorkspaceBoundaryProps {
-  /** Another one starts anew. */
+  /** A change of the key resets the failure. */
   scopeKey: string;
   children: ReactNode;
 }

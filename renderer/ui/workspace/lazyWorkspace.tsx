@@ -24,7 +24,7 @@ export function lazyWorkspace<Props extends object>(
         return component;
       },
       (error: unknown) => {
-        // The next visit asks again.
+        // A failure isn't cached: the next visit tries again.
         request = null;
         throw error;
       },
@@ -53,7 +53,7 @@ export function lazyWorkspace<Props extends object>(
   };
 }
 
-/** Whoever goes from screen to screen is there sooner. */
+/** Longer than people pause while they go from screen to screen. */
 const PAUSE_MS = 1000;
 const ACTIONS = ['pointermove', 'pointerdown', 'keydown', 'wheel'];
 
@@ -66,7 +66,7 @@ export async function preloadWorkspaces(): Promise<void> {
   for (const action of ACTIONS) addEventListener(action, noteAction, { capture: true, passive: true });
   // Loading one may add others.
   for (const preload of known) {
-    // What has come runs at once, for tens of milliseconds.
+    // A module runs as soon as it has loaded, and blocks the page for tens of milliseconds.
     while (performance.now() < busyUntil) {
       await new Promise((resolve) => setTimeout(resolve, busyUntil - performance.now()));
     }

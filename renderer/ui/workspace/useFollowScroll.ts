@@ -42,7 +42,7 @@ export function useFollowScroll<Scroller extends HTMLElement = HTMLDivElement>(
         if (place.current.following) toEnd();
       }),
   );
-  // What has grown is seen once it is laid out for the next frame. To measure it after each change would lay it out anew.
+  // The observer reports growth after the next frame's layout. Measuring after each change would force another one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: new content moves the end.
   useLayoutEffect(() => {
     const scroller = ref.current;

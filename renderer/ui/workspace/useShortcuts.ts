@@ -12,10 +12,9 @@ window.addEventListener('pointerdown', () => (reachedByKeyboard = null), true);
 window.addEventListener('focusin', ({ target }) => (reachedByKeyboard = usesMouse() ? null : target));
 
 /**
- * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written or
- * composed (Korean, Japanese), and where the focused control uses them itself. Where there is a
- * scope, they count when they are aimed into it, or at nothing in particular (the page, its main area, or a button that was
- * just clicked).
+ * Runs the shortcuts of a workspace. Keys belong to somebody else while a dialog is open, while text is being written
+ * or composed (Korean, Japanese), and where the focused control uses them itself. With a scope, they count when they
+ * are aimed into it, or at nothing in particular (the page, its main area, or a button that was just clicked).
  */
 export function useShortcuts(
   shortcuts: Readonly<Record<string, Shortcut>>,
