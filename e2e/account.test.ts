@@ -12,7 +12,7 @@ afterAll(() => app?.close());
 // Believable data again, and nobody is signed in.
 beforeEach(() => app.control.reset());
 
-/** The page reads everything anew: it knows of nothing that was reset. */
+/** Reloads the page, which would keep its state from before the reset. */
 async function visit(path: string): Promise<void> {
   await app.page.goto(new URL(path, app.page.url()).href);
 }

@@ -11,7 +11,7 @@ let app: Application;
 let games: string;
 let code: string;
 let address: string;
-/** Of whoever works on it: shells keep their history there. */
+/** The person's home folder: shells keep their history there. */
 let home: string;
 
 beforeAll(async () => {
@@ -138,7 +138,7 @@ it.skipIf(lacks.unixPrograms)('types nothing in a terminal, whose history holds 
   writeFileSync(join(home, '.bashrc'), `read -p 'Load the tools? ' answer; echo "$answer, then"\n`);
   await button('New terminal').click();
   await shown('Load the tools?');
-  // Whoever comes back to the terminals types in them.
+  // Coming back to the terminals gives them the focus.
   for (const name of ['Assets', 'Terminal']) await page.getByRole('tab', { name }).click();
   await enter('later');
   await shown('later, then');
@@ -154,7 +154,7 @@ it('lets the agent change a file that has unsaved edits, and keeps both', async 
   await ask('Rename speed to pace in a.gd');
   await button('Compare changes').click();
   await button('Close comparison').click();
-  // The editor's menu needs what came with the comparison, too.
+  // The editor's context menu has to survive the end of the comparison.
   await editor().getByText('height = speed').click({ button: 'right' });
   await app.page.getByRole('menuitem', { name: 'Copy', exact: true }).waitFor();
   await app.page.keyboard.press('Escape');
@@ -245,7 +245,7 @@ describe('after a kill in the middle of a patch', () => {
     const end = Date.now() + 30_000;
     while (read(names[9]!) !== after && Date.now() < end) await setImmediate();
     await app.kill();
-    // What is prepared has been tried.
+    // The tests above have covered preloading.
     app.preparesAhead = false;
     expect(new Set(names.map(read))).toEqual(new Set([before, after]));
     rmSync(join(code, 'e.gd'));

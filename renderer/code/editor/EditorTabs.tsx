@@ -19,7 +19,6 @@ type EditorTabsProps = Pick<
   | 'onReorder'
 >;
 
-/** One tab for each open file. */
 export function EditorTabs(props: EditorTabsProps) {
   const { openFiles, activeFileId, onReorder } = props;
   const ui = useUiText();

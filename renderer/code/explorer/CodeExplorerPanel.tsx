@@ -20,7 +20,7 @@ import { type ExplorerPlace, useExplorerSelection } from './useExplorerSelection
 
 export interface CodeExplorerPanelProps extends ExplorerPlace {
   root: ExplorerNode;
-  /** Where the folder lies. Also the panel's `key`. */
+  /** Where the folder lies. To be the panel's `key`, too. */
   rootPath: string;
   loading: boolean;
   width: number;

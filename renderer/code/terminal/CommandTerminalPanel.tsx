@@ -22,7 +22,7 @@ import { TerminalError } from './TerminalError';
 import './terminal.css';
 
 interface CommandTerminalPanelProps {
-  /** Also the panel's `key`. */
+  /** To be the panel's `key`, too. */
   rootPath: string;
   /** The commands run on this computer. */
   live: boolean;

@@ -18,7 +18,6 @@ interface PtyTabsProps {
   onNaming(naming: TerminalNaming | null): void;
 }
 
-/** One tab for each shell. */
 export function PtyTabs({ terminals, naming, onNaming }: PtyTabsProps) {
   const ui = useUiText();
   const { sessions, activeId } = useStore(terminals.state);
