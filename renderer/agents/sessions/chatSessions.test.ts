@@ -105,6 +105,15 @@ it.each<[string, Partial<ChatContext>, string, string | null]>([
   expect(disk.texts()).toEqual({ ...before, [fileOf(current)]: expect.any(String) });
 });
 
+it('leaves a new conversation empty beside the one that the plugin began with', async () => {
+  project = { ...project!, pluginBindings: { [context.pluginType]: { remoteWorkspaceId: 5 } } };
+  await store.save(context, saved(session('first')));
+  const channel = { ...context, planningWorkChannelId: 'wc_1', legacyWorkChannelId: 'wc_1' };
+  expect(await store.load(channel)).toBeNull();
+  // They are one.
+  expect(await store.load({ ...channel, planningRemoteWorkspaceId: 5 })).not.toBeNull();
+});
+
 it('has no file for a project without a folder', async () => {
   project = createProject({ name: 'Cloud' });
   expect(await store.load(context)).toBeNull();

@@ -118,7 +118,10 @@ async function readEntry(
     projectId,
     pluginType,
     pluginName: name,
-    ...(workChannel && { planningWorkChannelId: workChannel.id }),
+    ...(workChannel && {
+      planningWorkChannelId: workChannel.id,
+      planningRemoteWorkspaceId: workChannel.remoteWorkspaceId,
+    }),
     ...(workChannel && workChannel.id === legacyWorkChannelId && { legacyWorkChannelId }),
   };
   const session = activeSessionOf(await chatSessions.load(context));
