@@ -1,4 +1,4 @@
-/** Whether there is more than one picture in the image. What can't be told counts as one. */
+/** Whether the image has several frames. One that can't be decoded counts as still. */
 export async function isAnimated(file: Blob): Promise<boolean> {
   try {
     const decoder = new ImageDecoder({ data: await file.arrayBuffer(), type: file.type });

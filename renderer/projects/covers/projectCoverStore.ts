@@ -7,12 +7,12 @@ import { shrinkImage } from './shrinkImage';
 const MAX_FILE_BYTES = 5 * 1024 ** 2;
 
 /**
- * The browser keeps about 5 million characters for the whole application; some of them are for other things. A cover
+ * `localStorage` holds about 5 million characters for the whole application; some of them are for other things. A cover
  * takes a small part of the room that is left, so that hundreds of projects can have one.
  */
 const ROOM_FOR_COVERS = 4_500_000;
 const LARGEST_PART = 1 / 30;
-/** Scaled down, an animated one would stand still: few people have one, who want it to move. */
+/** Animated covers are stored as they are, since scaling would stop them. Few people have one. */
 const LARGEST_ANIMATED_PART = 1 / 4;
 /** The longer side of a cover that has to be scaled down. */
 const SMALLER_SIZES = [800, 400, 200];

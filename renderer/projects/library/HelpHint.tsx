@@ -9,7 +9,7 @@ interface HelpHintProps {
   description: string;
 }
 
-/** A word of help above a tool, until somebody has had enough of it. */
+/** A hint above a tool, until somebody dismisses it. */
 export function HelpHint({ id, title, description }: HelpHintProps) {
   const { t } = useTranslation();
   const { visible, dismiss } = useHelpHintDismissal(id);

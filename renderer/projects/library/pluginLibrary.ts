@@ -30,7 +30,7 @@ export async function listLibraryPlugins(
   if (plugins.listCatalog) return plugins.listCatalog(language);
   const offered = (await plugins.list(language)).filter((plugin) => !isAuthoringPlugin(plugin));
   return offered.map((plugin, index) => ({
-    // Apart from the service's ids.
+    // Negative, so that none equals an id of the service.
     id: -(index + 1),
     pluginKey: plugin.pluginType,
     pluginType: isStartable(plugin) ? plugin.pluginType : null,
@@ -43,7 +43,7 @@ export async function listLibraryPlugins(
   }));
 }
 
-/** Whether an editor belongs among what the user has chosen and typed. */
+/** Whether an editor matches the chosen category and the search. */
 export function matchesLibrary(plugin: PluginDefinition, category: string, search: string, t: Translate): boolean {
   const ownCategory = plugin.category === 'code' ? 'VIBE_CODING_AGENT' : 'IMAGE_GENERATION';
   if (category !== '' && category !== ownCategory) return false;

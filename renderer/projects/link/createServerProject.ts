@@ -18,9 +18,9 @@ export interface CreatedProject {
 }
 
 /**
- * Creates a project on the server. Without an answer it may be there all the same: it is looked for then, since the next
- * attempt would leave a second one beside it. Only an answer makes it sure that it `isOwn`: another computer may have made one
- * of the same name.
+ * Creates a project on the server. When the answer is lost, the project may be there all the same: it is looked for,
+ * since a retry would create a duplicate. Only an answer proves that it `isOwn`: another computer may have made one of
+ * the same name.
  */
 export async function createServerProject(
   parts: Parts,
@@ -39,7 +39,7 @@ export async function createServerProject(
   }
 }
 
-/** The account's newest project, of this name and without anything in it, if it is younger than all that stand for one here. */
+/** The account's newest project of this name, if it is empty and newer than every project that is linked here. */
 async function findUnclaimed({ api, projects }: Parts, name: string): Promise<{ id: number } | undefined> {
   const [tree, known] = await Promise.all([
     sendApiRequest(api, projectRequests.list(), ServerProjectTree),

@@ -74,8 +74,8 @@ export class GuardedProjects implements ProjectRepository {
   }
 
   /**
-   * Links of earlier versions have no owner, and some are owned by another id of the account. They go to the account that
-   * has the project on the server.
+   * Legacy links have no owner, and some are owned by another id of the account. They go to the account that has the
+   * project on the server.
    */
   private async claim(
     { id, remoteProjectId }: Project,

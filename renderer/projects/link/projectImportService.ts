@@ -97,7 +97,8 @@ export class ProjectImportService implements ProjectImport {
     assertActive();
     if (existing) throw new Error(`Already imported as "${existing.name}".`);
 
-    // From another computer, say. Beside it, or in it, an import would be an empty twin.
+    // The project's own folder may have come from another computer: an import beside it, or in it, would be an empty
+    // duplicate.
     const carried = await openCarriedFolder(remoteProjectId, parentFolder, projectName(node));
     if (carried) {
       onProjectsChanged();

@@ -185,7 +185,7 @@ describe('work channels on the server', () => {
 
     expect(await remoteParentIdForChannel(channel, app.sync)).toBe(7);
     await app.workChannels.save({ ...channel, name: 'Battle' });
-    // With the record as it was before the rename.
+    // With the stale record, from before the rename.
     for (const _ of [1, 2]) {
       await linkChannelWorkspace(app.workChannels, channel, 72, app.sync, app.onProjectsChanged);
       expect(app.onProjectsChanged).toHaveBeenCalledTimes(2);

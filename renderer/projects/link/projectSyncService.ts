@@ -47,7 +47,7 @@ export class ProjectSyncService implements ProjectSync {
   async linkAnew(projectId: string, unknownId: number): Promise<number | null> {
     const session = new SessionSnapshot(this.parts.session);
     const project = await this.readOwn(projectId, session);
-    // Somebody else may have noticed first.
+    // Another caller may have linked it anew already.
     if (project?.remoteProjectId !== unknownId) return project?.remoteProjectId ?? null;
     return this.linkOnce(project, session, async () => {
       const known = await safely(() => fetchServerProjectIds(this.parts.api));
@@ -111,7 +111,7 @@ export class ProjectSyncService implements ProjectSync {
     return project;
   }
 
-  /** However many ask for the project meanwhile. */
+  /** Concurrent callers share one attempt. */
   private linkOnce(
     { id }: Project,
     session: SessionSnapshot,
@@ -159,7 +159,7 @@ export class ProjectSyncService implements ProjectSync {
         return withRemoteProject(withoutLostChannels, created.id, accountId);
       });
     } finally {
-      // The next attempt would leave another one there.
+      // Undone, since the next attempt would create a duplicate.
       if (!saved && session.isCurrent()) this.withdraw(created);
     }
     if (saved) onProjectsChanged();
@@ -193,7 +193,7 @@ export class ProjectSyncService implements ProjectSync {
   }
 }
 
-/** Gives the work's result, or rejects as soon as the signal says so; what comes after that is handed to `undo`. */
+/** Gives the work's result, or rejects as soon as the signal aborts; a late result is then handed to `undo`. */
 function unlessAborted<T>(work: Promise<T>, signal: AbortSignal | undefined, undo: (late: T) => void): Promise<T> {
   if (!signal) return work;
   return new Promise((resolve, reject) => {
@@ -208,7 +208,7 @@ function unlessAborted<T>(work: Promise<T>, signal: AbortSignal | undefined, und
   });
 }
 
-/** The server's side can wait: what fails there is logged, and gives null. */
+/** The server's side is best effort: a failure is logged, and gives null. */
 async function safely<T>(step: () => Promise<T>): Promise<T | null> {
   try {
     return await step();

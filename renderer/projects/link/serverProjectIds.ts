@@ -19,7 +19,7 @@ export class ServerProjectIds {
 
   constructor(
     private readonly api: ApiClient,
-    /** An answer has come that nobody waited for any more. */
+    /** Called when an answer comes after readers have gone on without it. */
     private readonly onLateAnswer: () => void,
   ) {}
 

@@ -14,7 +14,10 @@ export type VaultAssetFormat = z.infer<typeof VaultAssetFormat>;
 export const VaultAssetStatus = z.enum(['pending', 'downloading', 'ready', 'failed', 'evicted']);
 export type VaultAssetStatus = z.infer<typeof VaultAssetStatus>;
 
-/** An asset that a project plugin keeps at hand: a generated preview, a piece of the library or an imported file. */
+/**
+ * An asset that a project plugin has in its local cache: a generated preview, a piece of the library or an imported
+ * file.
+ */
 export const LocalVaultAsset = z.preprocess(
   renamedField('workChannelId', 'legacyWorkChannelId'),
   z.object({
@@ -66,7 +69,7 @@ export interface LocalVaultService {
   listByProject(projectId: string): Promise<LocalVaultAsset[]>;
   /** The address to show the asset from. */
   resolveSrc(asset: LocalVaultAsset): string | null;
-  /** Fetches the asset unless the same one is at hand. A failed download shows in its status. */
+  /** Fetches the asset unless it is cached. A failed download shows in its status. */
   materialize(request: VaultMaterializeRequest): Promise<LocalVaultAsset>;
   evict(id: string): Promise<void>;
   remove(id: string): Promise<void>;

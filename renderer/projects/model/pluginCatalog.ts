@@ -1,7 +1,7 @@
 import type { UiLanguage } from '../../text';
 import type { PluginDefinition } from './pluginDefinition';
 
-/** People wait for the catalogue with an empty workspace before them. Then they go on without what it says. */
+/** The timeout for the catalogue: people wait for it before an empty workspace, and then go on without it. */
 export const CATALOG_PATIENCE_MS = 15_000;
 
 /** A plugin as the service's catalogue shows it, whether the application can run it or not. */

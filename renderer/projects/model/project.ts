@@ -37,7 +37,7 @@ export const Project = z.preprocess(
     quorvelRootPath: z.string().optional(),
     /** Whether the application made that folder, and may therefore delete all of it. */
     managedRoot: z.boolean().default(true),
-    /** A server link of an earlier version: kept or cleared, never set. */
+    /** A legacy server link: kept or cleared, never set. */
     cloudProjectId: z.string().optional(),
     syncState: z.enum(['unlinked', 'link_pending', 'linked', 'conflict']).default('unlinked'),
     installedPluginCategories: z.array(PluginCategory).default([]),

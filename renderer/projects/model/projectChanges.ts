@@ -4,8 +4,8 @@ import type { ProjectRepository, WorkChannelRepository } from './repositories';
 import type { WorkChannel } from './workChannel';
 
 /**
- * Whoever reads a record, changes it and saves it does so here: between the reading and the saving nobody else changes
- * it, so nobody's change is lost. One chain for each record serves all repositories, since they share the records.
+ * Every read-modify-write of a record goes through here, one after another, so that no update is lost. One chain for each
+ * record serves all repositories, since they share the records.
  *
  * `change` must not wait for another change, hence it returns at once. It gives null to leave the record as it is.
  */

@@ -32,7 +32,7 @@ const UploadedCover = z.object({
 });
 type UploadedCover = z.infer<typeof UploadedCover>;
 
-/** Every card asks for its cover by itself, and there may be megabytes of them. */
+/** Cached: every card asks for its cover by itself, and there may be megabytes to parse. */
 let latest = { text: '', covers: new Map<string, UploadedCover>() };
 
 /** By cover id. What isn't sound is left out. */

@@ -48,7 +48,7 @@ export function upgradeWith(upgrade: (record: Record<string, unknown>) => Record
       : value;
 }
 
-/** Records of the time before plugin types name their work channel under a field that has since been renamed. */
+/** Reads a field of legacy records, which name their work channel there, under its present name. */
 export function renamedField(from: string, to: string) {
   return upgradeWith(({ [from]: earlier, ...record }) =>
     record[to] === undefined && earlier !== undefined ? { ...record, [to]: earlier } : record,

@@ -20,7 +20,7 @@ export function usePluginMetadata() {
   const catalog = useQuery({
     queryKey: ['plugin-metadata', scope, { locale: language }],
     queryFn: async () => {
-      // The list falls back to the built-in plugins without a word. This fails when the server can't be asked.
+      // The list falls back to the built-in plugins silently. This fails when the server can't be asked.
       const answer = plugins.listCatalog?.(language);
       if (answer && !(await within(CATALOG_PATIENCE_MS, answer))) throw new Error('The plugin catalog takes long.');
       return plugins.list(language);
@@ -39,7 +39,7 @@ export function usePluginMetadata() {
     data: known ?? builtin.data,
     /** Whether the server's plugins are still to come. */
     isPartial: known === undefined,
-    /** Whether they have been asked for in vain so far. */
+    /** Whether all requests for them have failed so far. */
     isUnanswered: known === undefined && (failure !== null || catalog.failureCount > 0),
     error: failure,
     isPending,

@@ -10,7 +10,7 @@ const CodeSource = z.discriminatedUnion('kind', [
 ]);
 type CodeSource = z.infer<typeof CodeSource>;
 
-/** One run in a work channel. Earlier versions wrote them; they are only shown now. */
+/** One run in a work channel. Legacy records: they are shown, but no longer written. */
 export const RunRecord = z.object({
   id: RunRecordId,
   status: z.enum(['pending', 'running', 'completed', 'failed']),

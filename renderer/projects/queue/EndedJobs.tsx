@@ -8,7 +8,7 @@ interface EndedJobsProps {
 
 const isOpen = (status?: QueueJobStatus) => status === 'running' || status === 'queued';
 
-/** Tells those who can't see a row change how its job has ended: once, and briefly. */
+/** Announces to screen readers how a job has ended: once, and briefly. */
 export function EndedJobs({ jobs }: EndedJobsProps) {
   const known = useRef(new Map<string, QueueJobStatus>());
   const [said, setSaid] = useState('');

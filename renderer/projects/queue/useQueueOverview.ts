@@ -57,7 +57,7 @@ async function readRows(
 ): Promise<QueueRow[]> {
   const jobs = sortJobsByUpdatedAt((await Promise.all(projects.map(({ id }) => queue.listByProject(id)))).flat());
 
-  // Only jobs of earlier versions name their plugin by a work channel, so the channels of few projects are needed.
+  // Only legacy jobs name their plugin by a work channel, so the channels of few projects are needed.
   const withOldJobs = new Set(jobs.filter((job) => !job.pluginType && job.legacyWorkChannelId).map(projectIdOf));
   const channels = (await Promise.all([...withOldJobs].map((id) => workChannels.listByProject(id)))).flat();
 

@@ -42,7 +42,10 @@ export class FileArtifactRepository implements ArtifactRepository {
 
 const StoredArtifacts = z.object({ schemaVersion: z.literal(1), artifacts: z.array(z.unknown()) });
 
-/** With its previous version as a backup. What neither of them can tell is set aside, and costs no new artifact. */
+/**
+ * The file of all artifacts, with a backup. When neither can be understood, the file is set aside, and new artifacts
+ * are saved all the same.
+ */
 class ArtifactFile {
   private readonly store: AtomicJsonStore;
   private unreadable: UnreadableFile | null = null;

@@ -28,7 +28,7 @@ export class FileJobQueue implements JobQueue {
   }
 
   async save(given: QueueJob): Promise<QueueJob> {
-    // One job that doesn't fit would be lost with the next start.
+    // Validated here: an invalid job would be lost with the next start.
     const job = parseQueueJob(given);
     const { jobs, writes } = await this.load();
     const place = jobs.findIndex(({ id }) => id === job.id);

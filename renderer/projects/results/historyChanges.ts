@@ -18,8 +18,8 @@ function tellWhatIsDue(): void {
 }
 
 /**
- * Runs work that changes hundreds of entries one after another. Screens hear of it now and then, and at the end: loading
- * again with each change would take them longer than the work.
+ * Throttles the announcements of work that changes hundreds of entries one after another: loading again with each
+ * change would take screens longer than the work.
  */
 export async function changeInSeries<T>(work: () => Promise<T>): Promise<T> {
   seriesRunning += 1;

@@ -18,16 +18,16 @@ interface HistoryPlace {
 
 /** The file with the history of one project plugin. Whatever is changed at the same time is written once. */
 export class HistoryManifest {
-  /** Where an earlier version kept the history. It is only read, until there is a new file. */
+  /** The folder of a legacy history, which is only read, until there is a new file. */
   legacyFolder?: string;
   private readonly changes: ListChanges<MediaHistoryEntry>;
   private readonly isAway: () => Promise<boolean>;
   /**
-   * As the file was last. Sync clients, restores and git take it away, for a moment or for good: a new history in its place
-   * would have lost every earlier entry.
+   * The last known entries. Sync clients, restores and git take the file away, for a moment or for good: a new history
+   * in its place would have lost every earlier entry.
    */
   private known: MediaHistoryEntry[] | null = null;
-  /** The project is there without one. */
+  /** The project is there, but has no history yet. */
   private isNew = false;
 
   constructor({ fs, root, folder }: HistoryPlace) {
@@ -66,7 +66,7 @@ export class HistoryManifest {
 
   /** Puts the entry first, or in the place that it has. */
   async save(entry: MediaHistoryEntry, place: 'first' | 'same'): Promise<void> {
-    // One that doesn't fit would be lost with the next reading.
+    // Validated here: an invalid entry would be lost with the next read.
     const stored = StoredEntry.parse(entry);
     await this.changes.change((entries) =>
       place === 'first'

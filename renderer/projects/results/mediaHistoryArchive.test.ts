@@ -290,7 +290,7 @@ it('a history that another program has taken away loses nothing, and takes up wh
   await saved;
   expect(await listedIds()).toEqual(['msg_2', 'msg_1']);
 
-  // It stays away: what was known is written anew.
+  // The history stays away: its known entries are written anew.
   await disk.delete(MANIFEST);
   const savedAnew = archive.archiveEntry(context, entry([], { id: 'msg_3' }));
   await vi.runAllTimersAsync();

@@ -111,7 +111,7 @@ export class MediaHistoryArchive implements MediaHistory {
         console.warn(`No history entry ${entryId} to append the output to.`);
         return output;
       }
-      // It may have been added just before an application ended that didn't get to note it.
+      // The application may have been killed after saving this file, before it noted it in the history.
       const kept = await this.findKept(output, entry);
       let added = kept ?? output;
       if (!kept && files.autoSave && output.url) {
@@ -139,7 +139,7 @@ export class MediaHistoryArchive implements MediaHistory {
     if (!output.url && !output.code) return output;
     const downloaded = await this.change(context, entry?.id ?? null, async (files) => {
       const stored = entry && (await findEntry(files, entry.id));
-      // It may have been saved by itself since the screen last looked.
+      // The output may have been saved since the screen last looked.
       const kept = await this.findKept(output, stored);
       if (kept) return { ...output, name: kept.name, localPath: kept.localPath, saveError: undefined };
       const others = await placesOfOthers(files, output);
@@ -245,7 +245,7 @@ export class MediaHistoryArchive implements MediaHistory {
     return lookup;
   }
 
-  /** All who change a file must do so through the same one. */
+  /** One manifest for each file, shared by all who change it. */
   private manifestIn(id: string, root: string, folder: string, legacyFolder?: string): HistoryManifest {
     // Another project may have been made in the place of one that was deleted.
     const key = JSON.stringify([id, folder]);
@@ -338,13 +338,13 @@ async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Prom
   return entries.every((entry, index) => entry === stored[index]) ? stored : entries;
 }
 
-/** They may be away for a moment. People want their file also when they stay away. */
+/** Retries, since the history may be away for a moment. If it stays away, people still want their file. */
 async function readEntriesWhenBack(files: PluginFiles): Promise<MediaHistoryEntry[]> {
   for (let looks = 0; looks < 20; looks += 1) {
     try {
       return await readEntries(files);
     } catch (failure) {
-      // Without a code it isn't the disk's: saving the file tells people of it.
+      // Not worth a retry: a failure without a code isn't the disk's. Saving the file tells people of it.
       if (errorCode(failure) === undefined) break;
       await new Promise((resolve) => setTimeout(resolve, 250));
     }
@@ -386,7 +386,7 @@ function resultNames(pluginType: string, { createdAt, outputs }: MediaHistoryEnt
   );
 }
 
-/** What the file of one output is called that people save by themselves. */
+/** The file name of an output that people save by itself. */
 function chosenName(output: MediaHistoryOutput): string {
   const name = safeFileName(output.name, 'result');
   if (output.code) return name.endsWith('.js') ? name : `${name}.js`;

@@ -33,7 +33,7 @@ export async function saveJobAndNotify(
   return saved;
 }
 
-/** What the error says of a result that nobody could tie to its request. */
+/** What the error says of a result that couldn't be matched to its request. */
 interface UnconfirmedResult {
   message: string;
   identity: { workChannelId: number; workChannelMessageId?: number | null };

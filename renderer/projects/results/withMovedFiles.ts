@@ -10,7 +10,7 @@ export function withMovedFiles(entry: MediaHistoryEntry, root: string, resultsFo
   const { references = [] } = entry.inputs;
   const placeOf = (path: string) => movedFile(path, root, resultsFolderName);
   const isMoved = ({ localPath }: { localPath?: string }) => localPath && placeOf(localPath) !== localPath;
-  // Whoever knows the entry sees that it is the same.
+  // The same object, so that screens and caches see no change.
   if (!entry.outputs.some(isMoved) && !references.some(isMoved)) return entry;
   const withFile = <T extends { localPath?: string }>(holder: T): T =>
     holder.localPath ? { ...holder, localPath: placeOf(holder.localPath) } : holder;

@@ -47,7 +47,7 @@ export async function writeNewFiles(
     if (projectRoot !== undefined) await assertStillThere(fs, projectRoot, folder, arriving);
     const areTaken = async (paths: string[]) => {
       if (paths.some((path) => kept?.has(comparablePath(path)))) return true;
-      // Other programs see none of them under a number that the next can't have.
+      // Checked before the first move: other programs must not see one file under a number that is taken for the next.
       if (paths.length > 1 && (await Promise.all(paths.map((path) => fs.exists(path)))).includes(true)) return true;
       const moved: { from: string; path: string }[] = [];
       for (const [at, { from }] of arriving.entries()) {
@@ -63,7 +63,7 @@ export async function writeNewFiles(
     const names = files.map(({ name }) => name);
     return await uniqueFilePaths(areTaken, folder, names);
   } finally {
-    // They are still there when they couldn't be finished, and when they were there before.
+    // Temporary files are left when a write has failed, or when the same file was there before.
     for (const { from } of arriving) await fs.delete(from).catch(() => {});
   }
 }
@@ -75,7 +75,7 @@ async function haveSameContents(fs: ScopedFileSystem, one: string, other: string
   return bytes.every((byte, at) => byte === others[at]);
 }
 
-/** A download that ends after the project has moved begins a new folder at the old place: it is taken back. */
+/** A download that ends after the project has moved leaves an orphaned folder at the old place, which is removed. */
 async function assertStillThere(
   fs: ScopedFileSystem,
   projectRoot: string,

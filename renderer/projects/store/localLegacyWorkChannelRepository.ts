@@ -2,7 +2,7 @@ import type { WorkChannelRepository } from '../model/repositories';
 import type { WorkChannel } from '../model/workChannel';
 import { LocalRecordRepository } from './localRecordRepository';
 
-/** What asks for a channel or a folder, and not for a project, finds only what has been read before. */
+/** Look-ups by a channel or a folder, and not by a project, find only what has been read before. */
 export class LocalLegacyWorkChannelRepository
   extends LocalRecordRepository<WorkChannel>
   implements WorkChannelRepository

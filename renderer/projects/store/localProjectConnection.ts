@@ -103,7 +103,7 @@ export class LocalProjectConnection {
       throw failure;
     }
     this.invalidate(projectId);
-    // One that stays is deleted by the next recovery, since the project has left the list.
+    // A leftover journal is deleted by the next recovery, since the project has left the list.
     await fs.delete(journalPath).catch(() => {});
   }
 
@@ -169,7 +169,7 @@ export class LocalProjectConnection {
     this.invalidate(projectId);
   }
 
-  /** null for one that says nothing, or whose disconnect has ended since the folder was listed. */
+  /** null for an empty journal, and for one whose disconnect has ended since the folder was listed. */
   private async readJournal(projectId: string, rootPath: string, journalPath: string): Promise<UnlinkJournal | null> {
     const { fs } = this.parts;
     const journal = await readJournal(fs, journalPath, UnlinkJournal);

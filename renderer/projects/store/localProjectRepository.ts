@@ -101,7 +101,8 @@ export class LocalProjectRepository implements ProjectRepository {
       const entry = await this.index.find(id);
       if (!entry || !(await this.store.rootExists(entry.rootPath))) return this.index.remove(id);
       const ownsFolder = await this.ownsFolder(entry);
-      // In this order a removal that is cut off leaves a folder that can be opened again, and no name without one.
+      // In this order an interrupted removal leaves an orphaned folder, which can be opened again, and no entry without
+      // a folder.
       await this.index.remove(id);
       if (!ownsFolder) return this.store.deleteProjectMetadata(entry.rootPath);
       await this.store.deleteProjectRoot(entry.rootPath).catch(async (failure: unknown) => {
@@ -134,7 +135,7 @@ export class LocalProjectRepository implements ProjectRepository {
 
   private async update(project: Project, rootPath: string): Promise<Project> {
     if (!(await this.store.isReachable(rootPath))) throw new ProjectFolderMissingError(rootPath);
-    // Its record may say more than what was changed.
+    // Its own record was never read: this save would overwrite what only that one holds.
     if (this.unreached.has(project.id)) throw new Error("The project's record could not be read. Try again.");
     await this.write(project, rootPath);
     await this.index.refresh({ project, rootPath });

@@ -340,7 +340,7 @@ describe('opening a folder', () => {
     await app.projects.delete(sky.id);
     expect(disk.below('/games/Old/Sky')).toEqual({ '2d/hero.png': 'picture' });
 
-    // A screen may still hold the record from before.
+    // A screen may still hold the stale record.
     expect(await open('/games/Copy')).toMatchObject({ quorvelRootPath: '/games/Copy' });
     const renamed = withProjectDetails(sky, { name: 'Sky 2' });
     expect(await app.projects.save(renamed)).toMatchObject({ quorvelRootPath: '/games/Copy', managedRoot: false });

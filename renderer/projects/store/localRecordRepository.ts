@@ -61,7 +61,7 @@ export abstract class LocalRecordRepository<T extends { id: string; projectId: s
       const root = await this.roots.rootFor(projectId);
       if (root !== null && (await this.store.isReachable(root))) records = await this.readAll(root);
     } finally {
-      // What isn't there now may be there the next time.
+      // A failure isn't cached: what is out of reach now may be back the next time.
       if (!records) this.invalidateProject(projectId);
     }
     const own = (records ?? []).filter((record) => record.projectId === projectId);

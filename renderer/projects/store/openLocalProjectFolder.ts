@@ -42,7 +42,7 @@ export async function openLocalProjectFolder(
   if (canBeUndone && rootPath === listedFolder) throw reason;
   if (listedFolder !== null && comparablePath(listedFolder) !== comparablePath(rootPath)) {
     const original = await store.readProject(listedFolder).catch(() => null);
-    // Without it the project was moved.
+    // Without an original, the project was moved.
     const isCopy = original?.id === stored.id;
     if (isCopy && !(await mayReplace({ listedFolder, copyFolder: rootPath }))) return null;
   }
@@ -66,7 +66,7 @@ export async function openCarriedFolder(
   const folders = [parentFolder, named, ...below.map(({ path }) => path)];
   const holdProjects = await Promise.all(folders.map((folder) => store.isReachable(folder)));
   for (const rootPath of folders.filter((_, position) => holdProjects[position])) {
-    // Others that are damaged keep nobody from this one.
+    // Damaged projects beside it are skipped.
     const stored = await store.readProject(rootPath).catch(() => null);
     if (stored?.remoteProjectId !== remoteProjectId || (await index.rootFor(stored.id)) !== null) continue;
     return enter(parts, rootPath, stored);
@@ -78,7 +78,7 @@ function enter({ index, caches, connection, turns }: Parts, rootPath: string, st
   return turns.run(stored.id, async () => {
     // The record stays as it is: the next computer that shares it by git has other paths again.
     const project = placedAt(rootPath, stored);
-    // One that is left belongs to a folder that is out of reach, or is damaged.
+    // A leftover journal belongs to a folder that is out of reach, or is damaged.
     await connection.forgetJournal(project.id);
     await index.upsert({ project, rootPath });
     for (const cache of caches) cache.invalidateProject(project.id);

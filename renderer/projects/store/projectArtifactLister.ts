@@ -67,7 +67,7 @@ export class ProjectArtifactLister implements ProjectArtifacts {
       }));
   }
 
-  /** Projects of earlier versions keep their files in the directories of the work channels. */
+  /** Legacy projects keep their files in the directories of the work channels. */
   private async channelFolders(root: string, projectId: string): Promise<ArtifactFolder[]> {
     const channels = await this.workChannels.listByProject(projectId);
     return channels.flatMap(({ channelMirrorPath: diskPath, pluginType: pluginName }) =>

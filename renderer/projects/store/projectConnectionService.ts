@@ -38,7 +38,7 @@ export class ProjectConnectionService implements ProjectConnection {
     if (await imports.hasImportRecord(remoteProjectId)) {
       throw new Error('Resolve the project import before deleting it from the server.');
     }
-    // An earlier try may have deleted it, though its answer was lost.
+    // Idempotent: an earlier try may have deleted the project, though its answer was lost.
     await sendApiRequest(api, projectRequests.delete(remoteProjectId), z.null()).catch(unlessNotFound);
     onProjectsChanged();
   }

@@ -104,7 +104,7 @@ export class ProjectFolderStore {
     if (!(await this.rootExists(root))) throw new ProjectFolderMissingError(root);
     const isNew = !(await holdsProjectRecord(this.fs, root));
     await write(this.projectFile(projectPaths.project(root)), project);
-    // The project is there without it, too.
+    // Best effort: the project works without the file.
     if (isNew) await this.fs.writeTextFile(projectPaths.gitignore(root), GITIGNORE).catch(() => {});
   }
 
@@ -207,7 +207,7 @@ export class ProjectFolderStore {
     }
   }
 
-  /** The host lets nobody near a folder that it wasn't told of in this run. */
+  /** The host refuses folders that weren't registered in this run. */
   private async ensureScoped(root: string): Promise<void> {
     if (this.registered.has(root)) return;
     await this.fs.registerProjectRoot(root);
@@ -241,7 +241,7 @@ async function recordIn<T>(file: StoredDocument<T>): Promise<T | null> {
 const recordsIn = async <T>(files: StoredDocument<T>[]): Promise<T[]> =>
   (await Promise.all(files.map(recordIn))).filter((value) => value !== null);
 
-/** Only a file that was looked at is kept, if there is something in it that would be lost. */
+/** Reads first: only then does the document set aside what this write would lose. */
 async function write<T>(file: StoredDocument<T>, value: T): Promise<void> {
   await file.read();
   await file.write(value);
@@ -250,7 +250,10 @@ async function write<T>(file: StoredDocument<T>, value: T): Promise<void> {
 const below = (parent: string, leaf: string) => (parent === '' ? leaf : `${parent}/${leaf}`);
 const mirrorPath = (root: string, mirror: string) => joinStorePath(root, ...mirror.split('/'));
 
-/** Project folders come from elsewhere too: a record must not lead out of them, nor to the other records. */
+/**
+ * Against path traversal: project folders come from elsewhere too, and a record must lead neither out of them nor to
+ * the other records.
+ */
 function ownMirror(mirror: string | undefined): string | undefined {
   return mirror?.split('/').every((name) => safeFolderName(name) === name) ? mirror : undefined;
 }

@@ -120,7 +120,7 @@ export class ProjectImportTransaction implements ImportTransaction {
       });
       throw failure;
     }
-    // The project is there. What stays of the journal now, a later cleanup takes away.
+    // The import is done. What is left of its journal, a later cleanup removes.
     await this.cleanUp(remoteProjectId).catch(() => {});
     return result;
   }

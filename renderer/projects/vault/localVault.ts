@@ -17,7 +17,7 @@ import {
   withVaultStatus,
 } from './vaultAssets';
 
-/** Keeps assets at hand for the plugins of a project, and shows each download in the job queue. */
+/** Caches assets for the plugins of a project, and shows each download in the job queue. */
 export class LocalVault implements LocalVaultService {
   private readonly listeners = new Set<(asset: LocalVaultAsset) => void>();
   private readonly queueIdByAsset = new Map<string, string>();

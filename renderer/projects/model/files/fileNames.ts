@@ -13,8 +13,8 @@ const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
 const unlessDevice = (name: string): string => name.replace(DEVICE_NAME, '$1_');
 
 /**
- * Cuts a name that disks can't hold: most take 255 bytes, 85 letters of Korean, and channels on the server may be called
- * by whole sentences. What is cut is short enough to get a number later and to be left alone then.
+ * Cuts a name that disks can't hold: most take 255 bytes, 85 letters of Korean, and channels on the server may be
+ * called by whole sentences. The cut leaves room for a number, so that the name isn't cut again.
  */
 function shortened(name: string, extension = ''): string {
   const lettersIn = (bytes: number) => new TextEncoder().encodeInto(name, new Uint8Array(bytes)).read;
@@ -36,7 +36,7 @@ export function safeFileName(name: string, fallback = 'untitled'): string {
   return singleName(name.replace(/[<>:"|?*#]/g, '_'), fallback);
 }
 
-/** One name, never a way into another folder. */
+/** A single name: without separators, it can't lead into another folder. */
 function singleName(name: string, fallback = 'untitled'): string {
   const whole = name.replace(/[/\\]/g, '_').trim();
   const single = shortened(whole, /\.\w{1,9}$/.exec(whole)?.[0]);
@@ -55,7 +55,7 @@ export function encodedName(id: string): string {
   return id === '.' || id === '..' ? id.replaceAll('.', '%2E') : encodeURIComponent(id);
 }
 
-/** What the name was made of. A name that nobody has encoded stands for itself. */
+/** The reverse of `encodedName`. A name that wasn't encoded stands for itself. */
 export function decodedName(name: string): string {
   try {
     return decodeURIComponent(name);

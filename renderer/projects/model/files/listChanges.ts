@@ -5,7 +5,7 @@ interface Change<T> {
   reject(failure: unknown): void;
 }
 
-/** Reads and changes a stored list. Changes that come together cost one reading and one writing. */
+/** Batches the changes of a stored list: those that come together cost one read and one write. */
 export class ListChanges<T> {
   private waiting: Change<T>[] = [];
   private isRunning = false;
@@ -38,11 +38,11 @@ export class ListChanges<T> {
       for (const { reject } of this.takeWaiting()) reject(failure);
       return;
     }
-    // With those who came while the file was read.
+    // Includes the changes that came while the file was read.
     const writers: { change: Change<T>; after: T[] }[] = [];
     for (const change of this.takeWaiting()) {
       const after = change.apply(entries);
-      // Who only reads hears nothing of a disk that is full.
+      // Without a change nothing is written, so a full disk fails no reader.
       if (after === entries) change.resolve(after);
       else writers.push({ change, after });
       entries = after;

@@ -27,7 +27,7 @@ export function isAtOrBelow(path: string, folder: string): boolean {
   return `${comparablePath(path)}/`.startsWith(`${comparablePath(folder)}/`);
 }
 
-/** Equal for two ways to write the same place, on systems that ignore the case of letters or take an "é" apart too. */
+/** Equal for two ways to write the same place, on systems that ignore the case of letters or decompose an "é" too. */
 export function comparablePath(path: string): string {
   return path.replaceAll('\\', '/').replace(/\/+$/, '').normalize().toLowerCase();
 }

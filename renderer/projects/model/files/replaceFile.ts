@@ -11,7 +11,7 @@ export function temporaryPath(path: string): string {
   return `${temporaryPrefix(path)}${Date.now()}-${written}`;
 }
 
-/** Wherever it is cut off, the file has its earlier or its new contents. */
+/** Atomic: wherever it is interrupted, the file has its old or its new contents. */
 export function replaceFile(fs: ScopedFileSystem, path: string, contents: TextContents): Promise<void> {
   return replaceFiles(fs, [{ path, contents }]);
 }

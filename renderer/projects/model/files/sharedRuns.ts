@@ -1,4 +1,4 @@
-/** Runs a task for all who ask before it begins: what many want at once, such as a file written, is done once. */
+/** Coalesces requests for a task, such as writing a file: one run serves all that came before it began. */
 export class SharedRuns {
   private running: Promise<unknown> = Promise.resolve();
   private next: Promise<void> | null = null;

@@ -7,7 +7,7 @@ import { replaceFile } from './replaceFile';
 type DocumentContents<T> =
   | { state: 'missing' }
   | { state: 'ready'; value: T }
-  /** It is there, but it isn't what it should be. */
+  /** The file is there, but its contents are invalid. */
   | { state: 'unreadable'; error: unknown };
 
 /**
@@ -34,7 +34,7 @@ export class StoredDocument<T> {
     const text = await readText(this.fs, this.path);
     if (text === null) return { state: 'missing' };
     try {
-      // Two versions of one record don't mix.
+      // In a merge conflict the first side counts: two versions of one record can't be joined.
       const record = JSON.parse(mergeSides(text)[0]);
       const value = this.schema.parse(record);
       if (this.schemaVersion !== undefined && record.schemaVersion > this.schemaVersion)

@@ -21,7 +21,7 @@ export async function readEntries<T>(
   return { entries, isWhole: entries.length === stored.length };
 }
 
-/** Two people have added to the list, each on their computer. What both have stands as the first has it. */
+/** Joins the two sides of a merge conflict. Entries that both have are the first side's. */
 function joined<T>([first = [], ...others]: T[][]): T[] {
   const idOf = (entry: T) => (entry as { id?: unknown }).id;
   const known = new Set(first.map(idOf));
@@ -55,7 +55,7 @@ const SETTLED_AFTER_MS = 250;
  */
 export class StoredList<T> {
   private readonly unreadable: UnreadableFile;
-  /** Thousands of entries take long to read; they go when nobody shows them and the room is needed. */
+  /** A cache, since thousands of entries take long to read. It is weak: unused entries may go when memory is needed. */
   private latest: { version: string; entries: WeakRef<T[]> } | null = null;
 
   constructor(
@@ -79,7 +79,7 @@ export class StoredList<T> {
     const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
     if (latest) return latest;
     const yieldToPage = yieldRegularly();
-    // Absent is no answer any more: it was there a moment ago.
+    // Not `readText`: the file was there a moment ago, so its absence is a failure.
     const text = await this.fs.readTextFile(this.path);
     // A long one was just put together, and takes as long again to be understood.
     await yieldToPage();
@@ -90,7 +90,7 @@ export class StoredList<T> {
     this.latest = null;
     await this.unreadable.keep();
     await replaceFile(this.fs, this.path, await listText(this.list, entries));
-    // Only saves the next reading.
+    // Fills the cache. A failure costs no more than the next read.
     const version = await this.readVersion().catch(() => null);
     if (version !== null) this.remember(version, entries);
   }

@@ -1,4 +1,4 @@
-/** So often, and so long between them, a file is looked for that should be there. */
+/** How often, and at which interval, a missing file is looked for. */
 const LOOKS = 20;
 const LOOK_AGAIN_AFTER_MS = 250;
 

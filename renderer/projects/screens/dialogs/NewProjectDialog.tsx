@@ -92,7 +92,7 @@ function OpenNewProjectDialog() {
   });
 
   const changeCover = (next: typeof cover) => {
-    // The error may have been about the one before.
+    // The error may have been about the previous cover.
     reset();
     setCover(next);
   };

@@ -22,7 +22,7 @@ interface DialogProps {
 
 /** Asks where a file goes: into the project, or into a folder that the user picks. */
 export function SaveDestinationDialog({ open, ...dialog }: DialogProps & { open: boolean }) {
-  // Every opening begins anew.
+  // Mounted anew, so that every opening starts with a fresh state.
   return open ? <OpenDialog {...dialog} /> : null;
 }
 

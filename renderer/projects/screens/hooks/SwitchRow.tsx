@@ -15,7 +15,7 @@ export function SwitchRow({ label, hint, checked, onChange, disabled }: SwitchRo
   return (
     <div className="flex items-center justify-between gap-4">
       <div className="min-w-0">
-        {/* The switch carries it as its name. */}
+        {/* Hidden from screen readers: the switch has this text as its name. */}
         <p aria-hidden className="text-label font-bold">
           {label}
         </p>

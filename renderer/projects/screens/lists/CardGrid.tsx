@@ -8,8 +8,8 @@ interface CardGridProps {
 const MANY = 100;
 
 /**
- * As many columns of project cards as fit. Where that is only one, the cards lie down, with their cover beside the text.
- * Of many cards, only those in sight are there.
+ * As many columns of project cards as fit. Where that is only one, the cards lie down, with their cover beside the
+ * text. Of many cards, only those in sight are rendered.
  */
 export function CardGrid({ children }: CardGridProps) {
   const cards = Children.toArray(children);

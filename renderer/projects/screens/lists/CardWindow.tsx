@@ -13,8 +13,8 @@ const UPRIGHT = { gap: 16, height: 198 };
 const LYING = { gap: 12, height: 78 };
 
 /**
- * Cards that stand where a grid would put them, of which only those in sight are there. So is always the one that last
- * had the focus, with those beside it: nobody loses their place by scrolling.
+ * A virtual grid: only the cards in sight are rendered, and always the one that last had the focus, with those beside
+ * it, so that nobody loses their place by scrolling.
  */
 export function CardWindow({ cards, className }: CardWindowProps) {
   const box = useRef<HTMLDivElement>(null);

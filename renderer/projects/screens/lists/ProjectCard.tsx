@@ -13,7 +13,7 @@ interface ProjectCardProps {
   showLocalBadge?: boolean;
 }
 
-/** Remembered, since a page can hold many of them. */
+/** Memoised, since a page can hold many of them. */
 export const ProjectCard = memo(function ProjectCard({ project, onOpen, showLocalBadge = false }: ProjectCardProps) {
   const { t } = useTranslation();
   const obstacle = useProjectObstacle(project.id);

@@ -101,7 +101,7 @@ export function ProjectListPage<T, Sort extends string>({
             <Fragment key={itemKey(item)}>{renderCard(item)}</Fragment>
           ))}
           {extraCards}
-          {/* It comes last, and must not move away from whoever is about to press it. */}
+          {/* The tile comes last: cards that are still loading would move it away from under the pointer. */}
           {loadingMore ? <SkeletonCard /> : <CreateProjectTile label={labels.create} onClick={onCreate} />}
         </CardGrid>
       )}

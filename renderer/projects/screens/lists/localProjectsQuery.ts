@@ -15,7 +15,7 @@ export function localProjectsQuery(projects: Projects, revision: number) {
   };
 }
 
-/** The same list for the function of another query, which does the trying again. */
+/** The same list for use in another query, which has retries of its own. */
 export function readLocalProjects(queries: QueryClient, projects: Projects, revision: number): Promise<Project[]> {
   return queries.fetchQuery({ ...localProjectsQuery(projects, revision), retry: false });
 }

@@ -3,7 +3,7 @@ import { useServices } from '../../../core/services';
 import type { ProjectObstacle } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 
-/** Cards that are only scrolled past aren't looked at. */
+/** Debounced: cards that are only scrolled past cost no look at the disk. */
 const GLANCE_MS = 150;
 
 /**

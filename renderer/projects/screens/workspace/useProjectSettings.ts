@@ -16,7 +16,7 @@ export function useProjectSettings(given: Project) {
   const [isBehind, setIsBehind] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
 
-  // After a save the page is shown with the earlier record until the project has been read again.
+  // The given record is stale after a save, until the project has been read again.
   const project = saved.audit.updatedAt > given.audit.updatedAt ? saved : given;
   const projectId = project.id;
   const { keep } = projectDraftStore.getState();
