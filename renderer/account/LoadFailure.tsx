@@ -5,7 +5,7 @@ export interface LoadFailureProps {
   query: Pick<UseQueryResult, 'data' | 'isError' | 'isFetching' | 'refetch'>;
   message: string;
   retryLabel: string;
-  /** Tries again in place of reading everything anew. */
+  /** The retry, in place of a refetch. */
   retry?: () => unknown;
 }
 

@@ -48,7 +48,7 @@ function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactN
   if (route.name === 'global' && route.section === 'library' && !signedIn) {
     return <PluginLibraryPage onStart={startPlugin} />;
   }
-  // On a sign-in page somebody who is signed in is on the way to another one.
+  // Signed-in people are being redirected from a sign-in page.
   if (phase === 'loading' || phase === 'failed' || (signedIn && isSignInPage(route))) return withoutSession;
   if (signedIn) {
     return route.name === 'account' ? <AccountScreen tab={route.tab} /> : <SignedInWorkspace home={<HomeScreen />} />;

@@ -7,7 +7,7 @@ interface FailureStateProps {
   retryLabel: string;
   /** Without it there is nothing to try again. */
   onRetry?: () => void;
-  /** It is being tried again. */
+  /** A retry is running. */
   busy?: boolean;
   layout?: 'block' | 'inline';
 }

@@ -14,7 +14,7 @@ interface PopoverProps extends ComponentProps<'div'> {
 const PLACED = ['left', 'top', 'bottom', 'width', 'minWidth', 'maxHeight'] as const;
 const NOWHERE = { left: 0, right: 0, top: 0, bottom: 0, width: 0 };
 
-/** Floats above everything else, dialogs included. Whoever shows it takes it away when it asks for that. */
+/** Floats above everything else, dialogs included. It doesn't close itself: `onClose` asks the caller to remove it. */
 export function Popover({
   ref,
   trigger,

@@ -46,7 +46,7 @@ export function keepFocus(page: Document, home: () => HTMLElement | null): () =>
     if (isAwaited(place)) return;
     forget();
     const stop = nearestStop(place, topModal(page));
-    // After a click nobody expects to write with the next key.
+    // After a click the next key must not write into a text field.
     const next = usesMouse() && isTextField(stop ?? null) ? null : stop;
     (next ?? topModal(page) ?? home())?.focus(IN_PLACE);
   };

@@ -82,7 +82,7 @@ export class BrowserSignIn {
     this.pendingVerifier = null;
     this.exchange = null;
     exchange?.abort.abort();
-    // Until the cookies are gone, nobody may ask the service whose they are.
+    // Until the cookies are gone, the service would still take them for a session.
     if (this.hasUnclaimedSession && !this.store.getSnapshot()) this.member.clear();
     this.cleanUp = Promise.all([this.cleanUp, exchange?.settled]).then(() => this.endUnclaimedSession());
     await Promise.all([this.callback.cancel().catch(() => {}), this.cleanUp]);

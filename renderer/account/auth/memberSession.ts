@@ -8,7 +8,7 @@ import { MemberSnapshot } from './member';
 
 /** Whoever signs out shouldn't wait for a service that hangs: without its cookies the session is gone from here anyway. */
 const LOGOUT_LIMIT_MS = 3_000;
-/** By now the service has been asked: the cookies can go, and closing the application signs nobody in again. */
+/** By then the logout request has left: the cookies can go, and a restart signs nobody in again. */
 const COOKIES_NEEDED_MS = 500;
 
 /** Asks the service whose session its cookies hold, and keeps the answer in the store. */

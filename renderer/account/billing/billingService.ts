@@ -89,7 +89,7 @@ export class BillingService {
     if (isStoppable(this.operation.getState())) await this.giveUp();
   }
 
-  /** Whoever has seen how the last action ended needn't be told again. */
+  /** People have seen how the last action ended. */
   dismissOutcome(): void {
     const last = this.operation.getState();
     if (isRunning(last)) return;

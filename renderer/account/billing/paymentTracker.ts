@@ -32,8 +32,8 @@ function outcomeOf(failure: unknown, accountIsGone: boolean): 'refused' | 'finis
 }
 
 /**
- * Sees to it that nobody is left in doubt about a payment that was sent, and tempted to pay once more. While a reply can
- * come, only the reply counts. Once it can't, the service's records are asked.
+ * Prevents duplicate payments: finds out how each payment that was sent has ended. While a reply can come, only the
+ * reply counts. Once it can't, the service's records are asked.
  */
 export class PaymentTracker {
   constructor(

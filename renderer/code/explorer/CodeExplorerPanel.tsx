@@ -28,7 +28,7 @@ export interface CodeExplorerPanelProps extends ExplorerPlace {
   selectedFolderId: string | null;
   onOpenFile(file: ExplorerNode): void;
   onSelectFolder(folder: ExplorerNode): void;
-  /** Somebody looks into a folder of which not everything was read. */
+  /** Called when people open a folder that wasn't read whole. */
   onOpenPartial(folder: ExplorerNode): Promise<void>;
   onCreate(parent: ExplorerNode, name: string, kind: ExplorerNode['kind']): Promise<ExplorerNode>;
   onRename(node: ExplorerNode, name: string): Promise<ExplorerNode>;

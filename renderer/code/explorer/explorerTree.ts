@@ -75,7 +75,7 @@ export function sortExplorerNodes(nodes: readonly ExplorerNode[]): ExplorerNode[
   return [...nodes].sort((a, b) => (a.kind === b.kind ? compareText(a.name, b.name) : a.kind === 'folder' ? -1 : 1));
 }
 
-/** The entries that a drag carries; none when somebody else filled it. */
+/** The entries that a drag carries; none when the drag comes from elsewhere. */
 export function parseTreeDragIds(payload: string): string[] {
   try {
     const ids: unknown = JSON.parse(payload);

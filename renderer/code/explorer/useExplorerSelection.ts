@@ -39,7 +39,7 @@ export function useExplorerSelection(
   root: ExplorerNode,
   { activeFileId, collapsed, onCollapse }: ExplorerPlace,
   scroller: RefObject<HTMLElement | null>,
-  /** Somebody looks into a folder that wasn't read whole. */
+  /** Called when people open a folder that wasn't read whole. */
   onOpenPartial: (folder: ExplorerNode) => void,
 ) {
   const [selection, setSelection] = useState(NONE);

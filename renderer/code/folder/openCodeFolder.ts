@@ -159,7 +159,7 @@ export class OpenCodeFolder {
     await this.failures.watch('open', () => this.texts.open(file, place)).catch(() => {});
   }
 
-  /** The same for a file that somebody else names. Nothing happens when there is none. */
+  /** The same by a path. Nothing happens when there is no such file. */
   async openPath(path: string, place?: TextPlace): Promise<void> {
     const file = await this.findFile(path);
     if (file) await this.open(file, place);

@@ -74,7 +74,7 @@ export class WorkbenchLayout {
   /** From now on these are the tabs to remember. */
   keepTabs({ openFileIds, activeFileId }: OpenTabs): void {
     this.tabs = { openFileIds, activeFileId };
-    // Whoever changes nothing leaves no file behind.
+    // Without a change no file is written.
     this.saved ??= JSON.stringify(this.current());
     this.changed();
   }

@@ -7,7 +7,7 @@ import { diagnosticKey, toFileUri } from '../model/fileUri';
 import { markerSeverityOf, severityOfMarker } from './severities';
 import { useLanguageServerSession } from './useLanguageServerSession';
 
-/** Who marks what language servers find; all other marks are the editor's own. */
+/** The owner of the language servers' markers; all others are the editor's own. */
 const MARKER_OWNER = 'quorvel-lsp';
 
 /** Marks in the editor's texts what the language server found. */

@@ -222,7 +222,6 @@ function toSuggestion(languages: Languages, item: CompletionItem, word: ReturnTy
     kind: languages.CompletionItemKind[COMPLETION_KINDS[kind - 1] ?? 'Text'],
     detail,
     documentation: documentation && textOf(documentation),
-    // They say what is typed to find the item, and where it stands among the others.
     filterText: item.filterText,
     sortText: item.sortText,
     insertText: textEdit?.newText ?? insertText ?? label,

@@ -39,7 +39,7 @@ type Held =
 type View = ReturnType<SourceEditor['saveViewState']>;
 
 const BYTE_ORDER_MARK = '\ufeff';
-/** Whose texts the models are. */
+/** The text that each model belongs to. */
 const owners = new WeakMap<TextModel, OpenText>();
 
 export class OpenText implements OpenFile {

@@ -87,7 +87,7 @@ export class AuthRetryApiClient implements ApiClient {
     } catch (error) {
       if (!isRefusal(error) || this.isOver(epoch)) throw error;
       const isRenewed = await this.renew(asksForMember ? 1 : 0).catch((failure: unknown) => {
-        // Nobody knows whether the session goes on; of the request it is known that it wasn't accepted.
+        // The renewal got no answer, so the session may go on. The request itself was refused.
         throw asksForMember ? failure : error;
       });
       if (!isRenewed) this.expire(epoch);

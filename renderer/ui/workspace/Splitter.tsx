@@ -65,7 +65,7 @@ export function Splitter({ label, value, min, max, onChange, panel, between = 'c
       aria-valuemax={most}
       data-between={between}
       className={classNames('quorvel-splitter', className)}
-      // Whoever drags it goes on typing where they were.
+      // Dragging takes no focus from where people type.
       onMouseDown={(event) => event.preventDefault()}
       onPointerDown={press}
       onPointerMove={move}

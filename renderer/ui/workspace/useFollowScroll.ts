@@ -68,7 +68,7 @@ export function useFollowScroll<Scroller extends HTMLElement = HTMLDivElement>(
       if (!scroller) return;
       const { top, following } = place.current;
       const { scrollTop, scrollHeight, clientHeight } = scroller;
-      // Text that has come since the last frame takes nobody away from the end.
+      // Text that has come since the last frame doesn't count as scrolling away from the end.
       const isLeft = scrollTop < top || !following;
       place.current.following = !isLeft || scrollHeight - clientHeight - scrollTop < NEAR_END;
       place.current.top = scrollTop;

@@ -19,7 +19,7 @@ export function useBillingSubscription() {
     queryFn: () => billing?.getSubscription(),
     enabled: billing !== undefined,
     staleTime: 0,
-    // Who isn't signed in is told so without a second try.
+    // Signed-out people are told so without a retry.
     retry: (failures, error) => failures === 0 && !(error instanceof ApiError && error.status === 401),
   });
 }
