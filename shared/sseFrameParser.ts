@@ -35,7 +35,7 @@ export class SseFrameParser {
     return frames;
   }
 
-  /** The same for streams whose frames are nothing but data. */
+  /** As `pushFrames`, for streams whose frames are nothing but data. */
   push(chunk: string): string[] {
     return this.pushFrames(chunk).map(({ data }) => data);
   }

@@ -8,7 +8,7 @@ import { systemError } from '../systemErrors';
 
 interface Drive {
   mountPoint: string;
-  /** It answers at once, or tells at once that it is gone. */
+  /** A local drive answers at once, or fails at once when it is gone. */
   isLocal: boolean;
 }
 

@@ -29,7 +29,7 @@ import {
 export type LanguageRuntimes = Pick<RuntimePaths, 'resolveGodotBinary' | 'resolveOmniSharpLaunch'>;
 
 interface Session {
-  /** That of the project. */
+  /** The project's folder. */
   folder: string;
   life: ServerLife;
   /** What the page was told, once the server runs. */

@@ -7,7 +7,7 @@ import type { CheckedPage } from './checkedPage';
 /** What every check works with. */
 export interface SelfCheck {
   shell: Shell;
-  /** That of the main window. */
+  /** The main window's page. */
   page: CheckedPage;
   /** Holds the report, the pictures and, in `user-data`, the profile. */
   folder: string;

@@ -153,7 +153,7 @@ class ChromiumShell implements Shell {
       answers: this.answers,
       scripts,
       hidden,
-      // Nobody sees them, and nothing that drives the page through the port could answer.
+      // Nobody sees a hidden page's dialogs, and nothing that drives the page through the port could answer them.
       declinesDialogs: hidden && !devToolsPort,
       onAllClosed: () => callAll(this.allClosedListeners),
       onActivate: () => callAll(this.activateListeners),

@@ -117,7 +117,7 @@ const kdeDialog: Dialog = {
   wasCancelled: ({ code }) => code === 1,
 };
 
-/** That of the application, in which people have just asked for the dialog. Not every desktop tells it. */
+/** The application's window, in which people have just asked for the dialog. Not every desktop tells it. */
 async function activeWindow(): Promise<number | null> {
   const told = await outcomeOf('xprop', ['-root', '_NET_ACTIVE_WINDOW']).catch(() => null);
   return Number(/# (0x[0-9a-f]+)/.exec(told?.output ?? '')?.[1] ?? 0) || null;

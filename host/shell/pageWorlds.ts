@@ -19,10 +19,10 @@ export interface WindowSettings {
 export type WorldMessage =
   /** The document asks for its socket. */
   | { kind: 'hello' }
-  /** It can't have one: everything goes through DevTools, slower. */
+  /** The document can't open a socket: everything goes through DevTools, the slower fallback. */
   | { kind: 'noSocket' }
   | { kind: 'data'; base64: string }
-  /** Nothing that it has asked for is under way any more, nor will be. */
+  /** None of the document's requests is under way any more, nor will be. */
   | { kind: 'settled' }
   /** A navigation that no request interception sees: another scheme than http(s). */
   | { kind: 'navigate'; url: string }

@@ -13,7 +13,7 @@ const IN_USE = 'in use';
 
 /** Where the holder of a profile listens. Nobody but the profile's owner can listen or ask there. */
 interface Meeting {
-  /** Who is there now; null when nobody is. */
+  /** The answer of the present holder; null when there is none. */
   ask(): Promise<string | null>;
   /** null when somebody else is there after all. Whoever asks gets what `answer` says. */
   listen(answer: () => string): Promise<Server | null>;

@@ -169,7 +169,7 @@ export interface UnsavedWorkOps {
   /** null where nothing was left unsaved. */
   readUnsavedWork: Op<UnsavedWorkArgs, { index: string | null }>;
   readUnsavedPiece: Op<UnsavedPieceArgs, FsBytes>;
-  /** It stays on the disk, where no later copy replaces it. */
+  /** Keeps the copy on the disk, where no later one replaces it. */
   setUnsavedWorkAside: Op<UnsavedWorkArgs, { setAside: true }>;
   dropUnsavedWork: Op<UnsavedWorkArgs, { dropped: true }>;
 }

@@ -3,7 +3,10 @@ import type { WindowSettings, WorldMessage } from '../pageWorlds';
 const DEVELOPER_KEYS = /^(F5|F12|ctrl\+(shift\+)?(F5|R)|ctrl\+shift\+[CIJ])$/;
 /** On a Mac, Control alone edits text, and ⌘H hides the application. */
 const isMac = /^mac/i.test(navigator.platform);
-/** They open, save, search, print or close what the browser takes for a web page, or show the browser's own pages. */
+/**
+ * Keys by which the browser opens, saves, searches, prints or closes what it takes for a web page, or shows its own
+ * pages.
+ */
 const BROWSER_KEYS =
   /^(F1|F3|F7|alt\+Home|shift\+(Escape|F3)|ctrl\+([DFGJNOPSTUW,]|F4)|ctrl\+shift\+([BDGMNOPTWY]|Delete))$/;
 const HISTORY_KEY = isMac ? 'ctrl+Y' : 'ctrl+H';

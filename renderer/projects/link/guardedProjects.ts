@@ -8,7 +8,7 @@ import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
 
 /** The projects as the signed-in account may see them: without server links that belong to another. */
 export class GuardedProjects implements ProjectRepository {
-  /** One for each project: reading can write too, and must not undo what is saved at the same time. */
+  /** One chain for each project: reading can write too, and must not undo what is saved at the same time. */
   private readonly turns = new TaskChains();
 
   constructor(

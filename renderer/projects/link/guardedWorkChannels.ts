@@ -5,7 +5,7 @@ import type { WorkChannel } from '../model/workChannel';
 
 /** The work channels as the signed-in account may see them: their server links show only where the project's do. */
 export class GuardedWorkChannels implements WorkChannelRepository {
-  /** One for each channel. */
+  /** One chain for each channel. */
   private readonly turns = new TaskChains();
 
   constructor(

@@ -24,7 +24,7 @@ export interface PluginCatalog {
   list(language?: UiLanguage): Promise<PluginDefinition[]>;
   /** null for an unknown type; a plugin that the server doesn't offer is `disabled`. */
   getByPluginType(pluginType: string): Promise<PluginDefinition | null>;
-  /** Those that work without the server, at once. Only where there is a server. */
+  /** The plugins that work without the server, at once. Only where there is a server. */
   listBuiltin?(language?: UiLanguage): Promise<PluginDefinition[]>;
   /** Only where there is a server. */
   listCatalog?(language?: UiLanguage): Promise<CatalogPluginSummary[]>;

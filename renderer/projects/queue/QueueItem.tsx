@@ -18,7 +18,7 @@ export interface QueueItemRecord {
   project: string;
   status: QueueJobStatus;
   statusLabel: string;
-  /** It runs, and waits for an answer. */
+  /** The job runs, and waits for somebody's answer. */
   asks: boolean;
   /** An ISO text, and how it is shown. */
   changedAt: string;

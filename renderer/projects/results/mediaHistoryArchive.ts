@@ -62,7 +62,7 @@ const pluginFolder = (root: string, name: string) => pathBelow(root, METADATA_FO
  * file by file, where they choose, is the work of `ArtifactPersistCoordinator`.
  */
 export class MediaHistoryArchive implements MediaHistory {
-  /** One for each entry: results wait for nothing but what changes the same entry. */
+  /** One chain for each entry: results wait for nothing but what changes the same entry. */
   private readonly changes = new TaskChains();
   private readonly manifests = new Map<string, HistoryManifest>();
   private readonly lookups = new Map<string, Promise<Project | null>>();

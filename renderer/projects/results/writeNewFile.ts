@@ -33,7 +33,7 @@ export async function writeNewFile(fs: ScopedFileSystem, { name, ...place }: New
   return path;
 }
 
-/** The same for files that belong together: they get the same number. */
+/** As `writeNewFile`, for files that belong together: they get the same number. */
 export async function writeNewFiles(
   fs: ScopedFileSystem,
   { folder, projectRoot, mayBeThere = false, kept }: Place,

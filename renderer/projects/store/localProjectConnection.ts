@@ -27,7 +27,7 @@ interface Parts {
   store: ProjectFolderStore;
   caches: readonly ProjectCache[];
   imports: Pick<ImportTransaction, 'retryCleanup'>;
-  /** One for each project, shared by everything that changes its files. */
+  /** One chain for each project, shared by everything that changes its files. */
   turns: TaskChains;
 }
 

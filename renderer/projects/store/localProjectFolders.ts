@@ -9,7 +9,7 @@ interface Parts {
   projects: Pick<ProjectRepository, 'getById'>;
   caches: readonly ProjectCache[];
   connection: Pick<LocalProjectConnection, 'recover'>;
-  /** One for each project, shared by everything that changes its files. */
+  /** One chain for each project, shared by everything that changes its files. */
   turns: TaskChains;
 }
 

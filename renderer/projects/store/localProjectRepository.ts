@@ -46,7 +46,7 @@ export class LocalProjectRepository implements ProjectRepository {
   constructor(
     private readonly index: ProjectIndex,
     private readonly store: ProjectFolderStore,
-    /** One for each project, shared by everything that changes its files. */
+    /** One chain for each project, shared by everything that changes its files. */
     private readonly turns: TaskChains,
   ) {}
 
@@ -153,7 +153,7 @@ export class LocalProjectRepository implements ProjectRepository {
     const stored = await this.store.readProject(rootPath);
     const isOfThisPlace = comparablePath(stored?.quorvelRootPath ?? '') === comparablePath(rootPath);
     const isVerified = stored
-      ? // One that people have opened may say where it lies on another computer.
+      ? // The record of a folder that people have opened may say where it lies on another computer.
         stored.id === project.id && (isOfThisPlace || !project.managedRoot)
       : // A removal that was cut off may have left no more than this.
         await this.store.isEmpty(rootPath);
@@ -162,7 +162,7 @@ export class LocalProjectRepository implements ProjectRepository {
     if (!isManaged) return false;
     const others = (await this.index.projectsIn(rootPath)).filter((other) => other.project.id !== project.id);
     if ((await Promise.all(others.map((other) => this.liesIn(rootPath, other)))).includes(true)) return false;
-    // One that was disconnected keeps its files.
+    // A disconnected project in the folder keeps its files.
     return !(await this.store.holdsOtherProject(rootPath, project.id));
   }
 

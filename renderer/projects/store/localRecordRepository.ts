@@ -10,7 +10,7 @@ export abstract class LocalRecordRepository<T extends { id: string; projectId: s
   constructor(
     protected readonly roots: ProjectRoots,
     protected readonly store: ProjectFolderStore,
-    /** One for each project, shared by everything that changes its files. */
+    /** One chain for each project, shared by everything that changes its files. */
     protected readonly turns: TaskChains,
   ) {}
 

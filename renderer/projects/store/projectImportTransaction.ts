@@ -31,7 +31,7 @@ const MANUAL_RECOVERY = 'Import cleanup requires manual recovery';
  */
 export class ProjectImportTransaction implements ImportTransaction {
   private readonly active = new Set<number>();
-  /** One for each server project. */
+  /** One chain for each server project. */
   private readonly turns = new TaskChains();
 
   constructor(

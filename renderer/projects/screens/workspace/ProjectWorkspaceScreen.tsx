@@ -46,7 +46,7 @@ const TAB_LABELS: Record<WorkspaceTab, string> = {
   'sprite-editor': 'Sprite Editor',
 };
 
-/** Those in which people choose among several plugins. */
+/** The tabs in which people choose among several plugins. */
 const TABS_WITH_CHOICE: readonly WorkspaceTab[] = ['2d', 'sound'];
 
 /** The plugin that was last used there, by project and tab: what people have entered waits in it. */

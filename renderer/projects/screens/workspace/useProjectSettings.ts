@@ -70,7 +70,7 @@ export function useProjectSettings(given: Project) {
       setIsSaved(true);
     });
 
-  /** Whoever leaves the page finds it again as it was. */
+  /** Keeps the form's changes for people who leave the page and come back. */
   const keepDraft = (changes: Partial<typeof draft>) => {
     setIsSaved(false);
     const changed = { ...draft, ...changes };
