@@ -77,6 +77,7 @@ export function StageTab({ entries, staging }: StageTabProps) {
                     variant="subtle"
                     busy={adding.includes(output.id)}
                     disabled={isStaged || assets.length >= MOST}
+                    aria-label={`${t(isStaged ? 'production.addedToStage' : 'production.addToStage')}: ${output.name}`}
                     onClick={() => void staging.add(output)}
                   >
                     {t(isStaged ? 'production.addedToStage' : 'production.addToStage')}
