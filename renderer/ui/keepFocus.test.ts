@@ -100,3 +100,9 @@ it('goes to no text field after a click: the next key is not meant for it', asyn
   await remove('save', 'save');
   expect(focusedId()).toBe('home');
 });
+
+it('passes what only stands between a control and the nearest one', async () => {
+  element('form').innerHTML = '<button id="kept"></button><p>Text</p><button id="gone"></button>';
+  await remove('gone', 'gone');
+  expect(focusedId()).toBe('kept');
+});

@@ -125,11 +125,13 @@ export function nearestStop(place: readonly Surrounding[], dialog: HTMLElement |
   if (first) return first;
   for (const { element, siblings } of place) {
     const index = siblings.indexOf(element);
-    const [after, before] = [siblings[index + 1], siblings[index - 1]];
-    const stop =
-      (isReached(after) ? focusableElements(after)[0] : undefined) ??
-      (isReached(before) ? focusableElements(before).at(-1) : undefined);
-    if (stop) return stop;
+    for (let distance = 1; distance < siblings.length; distance++) {
+      const [after, before] = [siblings[index + distance], siblings[index - distance]];
+      const stop =
+        (isReached(after) ? focusableElements(after)[0] : undefined) ??
+        (isReached(before) ? focusableElements(before).at(-1) : undefined);
+      if (stop) return stop;
+    }
   }
   return undefined;
 }
