@@ -144,7 +144,7 @@ export class PlanningChat {
   /** `isOpen`: the project may lack documents of the last turn. */
   private goOn(isOpen: boolean): void {
     const { agent, journal, account, context } = this.parts;
-    const [last, before] = this.messages.all.toReversed();
+    const [last, ...earlier] = this.messages.all.toReversed();
     if (last?.role !== 'user' || this.turns.hasEnded(last.workChannelMessageId)) {
       this.turns.clearDoubt();
       if (!isOpen) return;
@@ -156,6 +156,8 @@ export class PlanningChat {
     const isDeleted = turnId !== undefined && !isFromHistory(last);
     if (!agent.followTurn || isDeleted || this.turns.doubts(turnId)) return;
     const follow = agent.followTurn.bind(agent);
+    // The agent can have said more after its questions.
+    const before = earlier.find(({ role, kind }) => role === 'user' || kind === 'curation');
     const questions = before?.kind === 'curation' && before.answers ? before : undefined;
     void this.turns.carry({
       messageId,

@@ -374,9 +374,10 @@ it('gives back what the application was closed with before the service got it', 
   void sendDraft(conversation, null);
 
   const answered = { ...questions, answers: { danger: { selectedIds: ['a'] } } };
-  services = start(await keeping(answered, { ...prompt, text: 'Storms' }));
+  const more = said('history_9', 'Two questions.', 41);
+  services = start(await keeping(answered, more, { ...prompt, text: 'Storms' }));
   const second = await open();
-  await waitFor(() => expect(second.chat.messages).toEqual([questions]));
+  await waitFor(() => expect(second.chat.messages).toEqual([questions, more]));
   expect(returned()).toBeNull();
 });
 
