@@ -31,8 +31,8 @@ it('shows each result once, with its file, and none that the server no longer ha
 });
 
 it('has the history of the whole tab, whatever plugin of it is chosen', async () => {
-  const pictures = ['image.artwork', 'ui_icon.skill_icon', 'sprite.sprite'];
-  const definitions = [...pictures, 'sprite.sprite_editor', 'sound.bgm', 'three_d.ai_maker'].map((pluginType) => ({
+  const pictures = ['image.artwork', 'ui_icon.skill_icon', 'sprite.sprite', 'sprite.sprite_editor'];
+  const definitions = [...pictures, 'sound.bgm', 'three_d.ai_maker'].map((pluginType) => ({
     pluginType,
     category: pluginType.split('.')[0],
     displayName: pluginType,
@@ -44,8 +44,7 @@ it('has the history of the whole tab, whatever plugin of it is chosen', async ()
     return plugins.map(({ plugin }) => plugin.pluginType);
   };
   expect(await shownWith('image')).toEqual(pictures);
-  // What was edited belongs to the sprites.
-  expect(await shownWith('sprite')).toEqual([...pictures, 'sprite.sprite_editor']);
+  expect(await shownWith('sprite')).toEqual(pictures);
   expect(await shownWith('sound')).toEqual(['sound.bgm']);
 });
 

@@ -128,7 +128,7 @@ async function listServerHistory(
   }
 }
 
-/** Those that work under its tab, and all of its own category. With what each needs to read its history in the project. */
+/** All whose results its tab shows, edited sprites too. With what each needs to read its history in the project. */
 export async function pluginsOfCategory(
   { workChannels, plugins }: Pick<AppServices, 'workChannels' | 'plugins'>,
   projectId: string,
@@ -138,7 +138,7 @@ export async function pluginsOfCategory(
   const channelsByType = new Map(channels.map((channel) => [channel.pluginType, channel]));
   const tab = workspaceTabOf(category, '');
   return all
-    .filter((plugin) => plugin.category === category || workspaceTabOf(plugin.category, plugin.pluginType) === tab)
+    .filter((plugin) => workspaceTabOf(plugin.category, '') === tab)
     .map((plugin) => {
       const channel = buildProjectPluginContext(projectId, plugin, channelsByType.get(plugin.pluginType));
       return { plugin, channel, context: entryGenerationContext({ channel, plugin: null }) };
