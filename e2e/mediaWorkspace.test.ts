@@ -182,7 +182,10 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     .first()
     .waitFor();
   // Among the sprite sheets, too, a picture is called by what has made it.
-  await recent().getByText('Artwork').first().waitFor();
+  await recent().getByText('Artwork').first().click();
+  // Pressed there, it is shown, not only the plugin that has made it.
+  await media.button('Reuse').waitFor();
+  await media.openPlugin('sprite.sprite');
   const SPRITES = 'POST /plugins/curation-generator/sprite-sheet/generate';
   const begin = async () => {
     await control.clearRequests();

@@ -288,7 +288,10 @@ it('saves to the history again and again, and asks before unsaved work is left',
   // Nothing is lost: not even what a picture can't hold.
   await button('Home').click();
   await app.page.getByRole('main', { name: 'Home', exact: true }).waitFor();
-  await app.visit(editorAddress('first'));
+  await app.visit(`/projects/${projects.first.id}?category=2d&plugin=image.artwork`);
+  const recent = app.page.getByRole('complementary', { name: 'Category history' });
+  await recent.getByText('Sprite Editor').first().click();
+  await status().getByText('Loaded "walk').waitFor();
   await panel('History');
   await app.page.getByTitle('Load into the editor').first().click();
   await status().getByText('Loaded "walk (2).png" from history.').waitFor();

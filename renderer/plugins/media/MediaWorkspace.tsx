@@ -173,9 +173,10 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   };
 
   const blockedNotice = plugin.availability === 'disabled' ? t('workspace.pluginDisabled') : undefined;
-  const openItem = (item: CategoryHistoryItem) => {
-    if (item.channel.pluginType === pluginType) showTab('history', item.entry.id);
-    else openProjectPlugin(projectId, item.channel.pluginType);
+  const openItem = ({ entry, channel: { pluginType: maker } }: CategoryHistoryItem) => {
+    if (maker === SPRITE_EDITOR) return void openInSpriteEditor(entry);
+    setHeld({ pluginType: maker, tab: 'history', entryId: entry.id });
+    if (maker !== pluginType) openProjectPlugin(projectId, maker);
   };
   const isLoading = categoryHistory.loading || serverPages.isPending;
   const refreshing = categoryHistory.fetching || serverPages.isFetching || completeReading.isReading;
