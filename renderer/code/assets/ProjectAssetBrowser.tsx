@@ -1,6 +1,7 @@
 import { AudioLines, Box, FileCode, Image as ImageIcon, LayoutGrid, List, type LucideIcon } from 'lucide-react';
 import { type ComponentType, useMemo, useRef, useState } from 'react';
 import { comparableText } from '../../core/comparableText';
+import { reportBrokenSource, useOutputSources } from '../../plugins/history/outputSources';
 import { compareText, useTranslation, useUiText } from '../../text';
 import { BaseButton, Button, failureText, IconButton, Spinner, TextInput, ToolbarSelect } from '../../ui';
 import { PROJECT_ASSET_DRAG } from '../model/dragTypes';
@@ -297,14 +298,26 @@ function CutName({ name }: { name: string }) {
   );
 }
 
-function AssetPicture({ asset: { kind, url, thumbnailUrl } }: { asset: ProjectAsset }) {
-  const [failed, setFailed] = useState(false);
-  const source = kind === 'model' ? thumbnailUrl : kind === 'image' || kind === 'spritesheet' ? url : undefined;
+function AssetPicture({ asset }: { asset: ProjectAsset }) {
+  const { id, kind, thumbnailUrl } = asset;
+  const [failed, setFailed] = useState<string | null>(null);
+  // What people have edited or exported is only on the disk.
+  const sources = useOutputSources(kind === 'image' || kind === 'spritesheet' ? [asset] : []);
+  const source = kind === 'model' ? thumbnailUrl : sources.get(id);
   const Icon = KIND_ICONS[kind];
   return (
     <div className="asset__picture">
-      {source && !failed ? (
-        <img src={source} alt="" loading="lazy" draggable={false} onError={() => setFailed(true)} />
+      {source && source !== failed ? (
+        <img
+          src={source}
+          alt=""
+          loading="lazy"
+          draggable={false}
+          onError={() => {
+            reportBrokenSource(source);
+            setFailed(source);
+          }}
+        />
       ) : (
         <Icon aria-hidden />
       )}

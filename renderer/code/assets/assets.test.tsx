@@ -262,6 +262,16 @@ describe('ProjectAssetBrowser', () => {
     expect(count()).toBe(1);
   });
 
+  it('shows pictures from their files where the service has none, or none any more', async () => {
+    await fs.writeTextFile('/sky/sprite-editor/walk.png', 'drawn');
+    const localPath = '/sky/sprite-editor/walk.png';
+    open({ assets: [undefined, 'https://x/gone.png'].map((url, id) => ({ ...hero, id: `${id}`, localPath, url })) });
+    const pictures = () => Array.from(document.querySelectorAll('img'), ({ src }) => src.split(',')[1] ?? src);
+    await waitFor(() => expect(pictures()).toEqual([btoa('drawn'), 'https://x/gone.png']));
+    fireEvent.error(document.querySelectorAll('img')[1]!);
+    await waitFor(() => expect(pictures()).toEqual([btoa('drawn'), btoa('drawn')]));
+  });
+
   it('seeks older assets for a search, and for whoever wants more', () => {
     const onSeek = vi.fn();
     open({ assets: many.slice(0, 3), onSeek });

@@ -95,11 +95,13 @@ function useSources(given: readonly Wanted[]): Sources {
   }, [wanted, reads, broken]);
 }
 
-const wantOutput = (key: string, { kind, url, localPath }: MediaHistoryOutput): Wanted[] =>
+type Shown = Pick<MediaHistoryOutput, 'id' | 'kind' | 'url' | 'localPath'>;
+
+const wantOutput = (key: string, { kind, url, localPath }: Shown): Wanted[] =>
   kind === 'sound_code' ? [] : [{ key, address: url, path: localPath }];
 
 /** By the outputs' ids. */
-export function useOutputSources(outputs: readonly MediaHistoryOutput[]): Sources {
+export function useOutputSources(outputs: readonly Shown[]): Sources {
   return useSources(outputs.flatMap((output) => wantOutput(output.id, output)));
 }
 
