@@ -76,8 +76,10 @@ export function MediaWorkspaceBody({
     }
     if (run.phase === 'asking') {
       const isAudio = config.outputKind === 'audio';
+      const { prompt } = run.order.inputs;
       return (
         <CurationQuestionsDialog
+          prompt={prompt.trim() === media.prompt.trim() ? undefined : prompt}
           groups={run.groups}
           initial={run.defaults}
           creditCost={run.order.creditCost}

@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import { pluginDisplayName } from '../../../projects/library/pluginTexts';
+import { localPluginName, pluginDisplayName } from '../../../projects/library/pluginTexts';
 import { useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { classNames, Image, Skeleton, SkeletonStatus, sharedAssetPaths, useRovingFocus } from '../../../ui';
 import type { CategoryHistoryItem } from '../../history/historyEntries';
@@ -79,7 +79,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
 
   return (
     <HistoryCard
-      title={pluginDisplayName(channel.pluginType, plugin?.displayName ?? pluginTitle, t)}
+      title={pluginDisplayName(channel.pluginType, plugin ? localPluginName(plugin, t) : pluginTitle, t)}
       createdAt={entry.createdAt}
       prompt={entry.inputs.prompt}
       language={language}

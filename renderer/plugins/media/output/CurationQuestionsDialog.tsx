@@ -5,6 +5,8 @@ import { CreditCostLabel } from '../../workspace-kit/GenerateButton';
 import { IntentQuestionnaire } from '../../workspace-kit/IntentQuestionnaire';
 
 interface CurationQuestionsDialogProps {
+  /** What is asked about, where the prompt's field no longer tells. */
+  prompt?: string;
   groups: readonly CurationGroup[];
   /** Of the generation that follows. */
   creditCost: number;
@@ -19,6 +21,7 @@ interface CurationQuestionsDialogProps {
 
 /** Asks what a prompt leaves open, before anything is paid for. */
 export function CurationQuestionsDialog({
+  prompt,
   groups,
   creditCost,
   loading,
@@ -33,7 +36,7 @@ export function CurationQuestionsDialog({
   const known = Object.entries(initial).flatMap(([id, [answer]]) => (answer === undefined ? [] : [[id, answer]]));
   return (
     <IntentQuestionnaire
-      title={t('media.chooseOptions')}
+      title={[t('media.chooseOptions'), prompt].filter(Boolean).join(': ')}
       questions={groups.map((group) => ({
         id: group.id,
         label: wordsForKey(translateMediaLabel(group.label, language), language),
