@@ -125,6 +125,9 @@ it('offers the plugins of a tab where there can be several, and leads back to th
   act(() => NavigationStore.getState().openProject(sky.id));
   await user.click(await screen.findByRole('button', { name: 'Sound' }));
   expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Music with Old themes');
+  // The next start leads there as well.
+  window.dispatchEvent(new Event('pagehide'));
+  expect(localStorage.getItem('quorvel_last_plugins_v1')).toContain('sound.bgm');
 
   act(() => NavigationStore.getState().setProjectWorkspaceTab('sprite-editor'));
   expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('Sprites');

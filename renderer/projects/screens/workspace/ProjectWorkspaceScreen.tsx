@@ -1,6 +1,8 @@
 import { Blocks } from 'lucide-react';
 import { type ComponentType, type ReactNode, useEffect, useMemo, useState } from 'react';
+import { z } from 'zod';
 import type { WorkspaceTab } from '../../../core/appRoute';
+import { DraftsOnDisk } from '../../../core/draftsOnDisk';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { workspaceTabOf } from '../../../core/routes/workspaceTabs';
 import { useTranslation, useUiText } from '../../../text';
@@ -50,7 +52,7 @@ const TAB_LABELS: Record<WorkspaceTab, string> = {
 const TABS_WITH_CHOICE: readonly WorkspaceTab[] = ['2d', 'sound'];
 
 /** The plugin that was last used there, by project and tab: what people have entered waits in it. */
-const lastPlugins = new Map<string, string>();
+const lastPlugins = new DraftsOnDisk('quorvel_last_plugins_v1', z.string());
 
 /** One project: its tabs, and below them the workspace of a plugin or the settings. */
 export function ProjectWorkspaceScreen({
@@ -71,9 +73,9 @@ export function ProjectWorkspaceScreen({
   const hasChoice = TABS_WITH_CHOICE.includes(workspaceTab);
   const place = `${projectId} ${workspaceTab}`;
   useEffect(() => {
-    if (hasChoice && pluginType) lastPlugins.set(place, pluginType);
+    if (hasChoice && pluginType) lastPlugins.keep(place, pluginType);
   }, [hasChoice, place, pluginType]);
-  const wanted = pluginType ?? lastPlugins.get(place);
+  const wanted = pluginType ?? lastPlugins.find(place) ?? undefined;
   const { workspace, plugin } = pickWorkspacePlugin(workspaces, workspaceTab, wanted, 'first');
   const markUsed = () => setUsedTab(settings ? null : (workspace?.key ?? null));
   const { goProjects, openProject, openProjectPlugin, setProjectWorkspaceTab } = NavigationStore.getState();
