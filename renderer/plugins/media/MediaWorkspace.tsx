@@ -136,6 +136,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
       void applyEntryInputs(entry);
       return showTab('workspace');
     }
+    if (maker === SPRITE_EDITOR) return void openInSpriteEditor(entry);
     reuseEntryStore.getState().queue(projectId, maker, entry);
     openProjectPlugin(projectId, maker);
   };
@@ -162,10 +163,11 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
 
   const configOf = useCallback(
     (entry: MediaHistoryEntry) => {
-      const maker = itemsById.get(entry.id)?.channel.pluginType ?? pluginType;
-      return maker === pluginType ? config : getMediaInputConfig(maker, category);
+      const maker = itemsById.get(entry.id)?.channel;
+      const isOwn = !maker || maker.pluginType === pluginType;
+      return isOwn ? config : getMediaInputConfig(maker.pluginType, maker.category);
     },
-    [itemsById, pluginType, config, category],
+    [itemsById, pluginType, config],
   );
   const contextOf = (entry: MediaHistoryEntry) => {
     const item = itemsById.get(entry.id);
