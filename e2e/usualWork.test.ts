@@ -87,6 +87,9 @@ it('leaves pictures, a sprite sheet and sounds in the project as they were made'
     await project.openPlugin(plugin);
     await generated(async () => {
       await project.generate('Waves at night');
+      // The questions stay with what was asked for, and say so.
+      await project.prompt().fill('Rain');
+      await page.getByRole('heading', { name: 'Choose your options: Waves at night' }).waitFor();
       await answer();
     });
   }
