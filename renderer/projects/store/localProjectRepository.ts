@@ -3,7 +3,7 @@ import { comparablePath, isAtOrBelow, movedPath } from '../model/files/paths';
 import { ProjectFolderMissingError } from '../model/files/projectFolder';
 import type { TaskChains } from '../model/files/taskChains';
 import type { ProjectIndexEntry } from '../model/files/userDataFiles';
-import { hasLinks, linksOf, type Project, parseProject } from '../model/project';
+import { linksOf, type Project, parseProject } from '../model/project';
 import type { ProjectRepository } from '../model/repositories';
 import type { ProjectFolderStore } from './projectFolderStore';
 import type { ProjectIndex } from './projectIndex';
@@ -73,13 +73,14 @@ export class LocalProjectRepository implements ProjectRepository {
       }
       if (stored.id !== id) return null;
       const project = withCodeOutsideOf(entry.project, placedAt(rootPath, stored));
-      // A colleague who shares the folder may have disconnected it, or connected it to another account: that takes this
-      // account's side on the server from nobody.
-      const isOwn = isSignedIn(entry.project.remoteAccountId);
-      const isTaken = isOwn ? !isSignedIn(project.remoteAccountId) : !hasLinks(project);
-      const linked = isTaken ? { ...project, ...linksOf(entry.project) } : project;
-      await this.index.refresh({ project: linked, rootPath });
-      return isOwn ? linked : project;
+      // People who share the folder may each have connected it to their own account, and its record holds the connection of
+      // whoever saved last. The list remembers this computer's, or that there is none.
+      const { remoteAccountId } = entry.project;
+      const isColleagues = project.remoteAccountId !== remoteAccountId && !isSignedIn(project.remoteAccountId);
+      const remembered = isColleagues ? { ...project, ...linksOf(entry.project) } : project;
+      await this.index.refresh({ project: remembered, rootPath });
+      // The list's may be a colleague's too: it keeps nobody from a project that was disconnected since.
+      return remoteAccountId === undefined || isSignedIn(remoteAccountId) ? remembered : project;
     });
   }
 

@@ -195,8 +195,11 @@ describe('a project', () => {
       setAccount(accountId);
       expect((await app.projects.getById(sky.id))?.remoteProjectId).toBe(remoteProjectId);
     }
-    // Connected to the colleague's account.
+    // Connected to the colleague's account, and read while nobody is signed in.
     await disk.writeTextFile(record, JSON.stringify(withRemoteProject(sky, 8, 'cus_ben')));
+    setAccount(null);
+    await app.projects.getById(sky.id);
+    setAccount('cus_ana');
     expect(await app.projects.getById(sky.id)).toMatchObject({ remoteProjectId: 7, remoteAccountId: 'cus_ana' });
     await app.projects.save(withProjectDetails(linked, { name: 'Renamed' }));
     expect(disk.json(record)).toMatchObject({ remoteProjectId: 7, name: 'Renamed' });
@@ -204,6 +207,19 @@ describe('a project', () => {
     await disk.writeTextFile(record, JSON.stringify(withRemoteProject(sky, 9, 'cus_ana')));
     expect(await app.projects.getById(sky.id)).toMatchObject({ remoteProjectId: 9 });
     setAccount(null);
+  });
+
+  it('stays disconnected when a colleague who shares the folder saves their own connection', async () => {
+    await app.projects.save(withRemoteProject(sky, 7, 'cus_ana'));
+    await app.localProjectConnection.unlinkLocal(sky.id);
+    await open('/games/Sky');
+    SessionStore.getState().setAccount('cus_ben');
+    await disk.writeTextFile('/games/Sky/.quorvel/project.json', JSON.stringify(withRemoteProject(sky, 7, 'cus_ana')));
+    for (const _ of ['now', 'after a restart']) {
+      expect(await app.projects.getById(sky.id)).not.toHaveProperty('remoteProjectId', 7);
+      restart();
+    }
+    SessionStore.getState().setAccount(null);
   });
 
   it('is not written over while its record can not be read', async () => {
