@@ -21,7 +21,7 @@ import { createGenerationJob, saveJobAndNotify } from '../../projects/results/qu
 import { readChannelPage } from './channelHistory';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, OutcomeUnknown, type RequestIdentity } from './generationErrors';
-import { afterFailure, afterKeeping, ownedResult } from './jobEnding';
+import { afterFailure, afterKeeping, withServerProject } from './jobEnding';
 import { findRequest, requestOf, withNotes } from './jobRequest';
 import { type Kept, keepResult, type Made } from './keepResult';
 import { newestMessageId, type SentRequest, sendOnce } from './sentRequest';
@@ -244,7 +244,7 @@ export class RunningJob {
   async keep(made: Made): Promise<Kept> {
     if (made.kind === 'entry') await this.remember({ madeAt: made.entry.createdAt });
     const kept = this.isOwnerHere()
-      ? await keepResult(this.ports.mediaHistory, this.context, await ownedResult(this.ports, this.record, made))
+      ? await keepResult(this.ports.mediaHistory, this.context, withServerProject(this.record, made))
       : ({ isKept: false, failure: null, willRetry: true } as const);
     await this.end(afterKeeping(this.record, made, kept));
     return kept;

@@ -10,7 +10,6 @@ import {
   GenerationUnanswered,
   SpriteGenerationCancelled,
 } from './generationErrors';
-import type { GenerationPorts } from './generationJobs';
 import { requestOf } from './jobRequest';
 import type { Kept, Made } from './keepResult';
 
@@ -23,17 +22,11 @@ export function afterKeeping(job: QueueJob, made: Made, kept: Kept): QueueJob {
   return { ...job, result, status: 'succeeded', progress: 100, errorMessage: failure };
 }
 
-/** What the project's side on the server doesn't know, because it has got another one meanwhile, is the project's own. */
-export async function ownedResult(
-  { projects }: Pick<GenerationPorts, 'projects'>,
-  job: QueueJob,
-  made: Made,
-): Promise<Made> {
-  if (made.kind === 'nothing' || !made.entry) return made;
-  const { remoteProjectId: madeFor } = requestOf(job);
-  const present = (await projects.getById(job.projectId).catch(() => null))?.remoteProjectId;
-  const isKnown = madeFor === undefined || present === undefined || present === madeFor;
-  return isKnown ? made : { ...made, entry: { ...made.entry, origin: 'local' } };
+/** With the server project that it was made for: the project may have another one by now. */
+export function withServerProject(job: QueueJob, made: Made): Made {
+  const { remoteProjectId } = requestOf(job);
+  if (made.kind === 'nothing' || !made.entry || remoteProjectId === undefined) return made;
+  return { ...made, entry: { ...made.entry, remoteProjectId } };
 }
 
 export function afterFailure(job: QueueJob, failure: unknown): QueueJob {

@@ -5,7 +5,7 @@ import { PluginCategory } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { saveJobAndNotify } from '../../projects/results/queueJobs';
 import type { GenerationJobs, GenerationPorts } from './generationJobs';
-import { afterKeeping, ownedResult } from './jobEnding';
+import { afterKeeping, withServerProject } from './jobEnding';
 import { ageOf, findRequest, type JobRequest, requestOf, withNotes } from './jobRequest';
 import { keepResult, type Made } from './keepResult';
 
@@ -105,7 +105,7 @@ export class JobRecovery {
     if ('known' in news) {
       return this.change(job, session, (latest) => ({ ...latest, result: withNotes(latest.result, news.known) }));
     }
-    const made = await ownedResult(this.ports, job, withTimeOf(job, news.made));
+    const made = withServerProject(job, withTimeOf(job, news.made));
     // Before the job has ended: an application that is closed meanwhile looks for it again.
     const kept = await keepResult(this.ports.mediaHistory, context, made);
     // A connection may be back at any moment; a disk takes its time.

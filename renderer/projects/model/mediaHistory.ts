@@ -46,6 +46,8 @@ export type MediaHistoryInputs = z.infer<typeof MediaHistoryInputs>;
 const MediaHistoryEntry = z.object({
   /** `server` mirrors a result that the service keeps, `local` exists in this project only. */
   origin: z.enum(['server', 'local']).optional(),
+  /** The server project that lists it: people who share the project's folder may each have one of their own. */
+  remoteProjectId: z.number().optional(),
   id: z.string(),
   createdAt: z.string(),
   inputs: MediaHistoryInputs,

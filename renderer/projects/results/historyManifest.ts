@@ -75,11 +75,16 @@ export class HistoryManifest {
     );
   }
 
-  async makeOwn(): Promise<void> {
+  /** What this server project lists, or nobody knows which, is the project's own from now on. */
+  async makeOwn(remoteProjectId: number | undefined): Promise<void> {
+    const isListed = (entry: MediaHistoryEntry) =>
+      entry.origin !== 'local' && [undefined, remoteProjectId].includes(entry.remoteProjectId);
     await this.changes.change((entries) =>
-      entries.every(({ origin }) => origin === 'local')
-        ? entries
-        : entries.map((entry) => ({ ...entry, origin: 'local' as const })),
+      entries.some(isListed)
+        ? entries.map((entry) =>
+            isListed(entry) ? { ...entry, origin: 'local' as const, remoteProjectId: undefined } : entry,
+          )
+        : entries,
     );
   }
 

@@ -164,6 +164,28 @@ describe('archiveEntry', () => {
     expect(entries[0]?.outputs[0]).toMatchObject({ localPath: expect.any(String) });
   });
 
+  it('takes what a colleague has made with another account for the project’s own', async () => {
+    const origins = async (remoteProjectId: number) => {
+      project = { ...local, remoteProjectId };
+      return (await openArchive().listEntries(context)).map(({ id, origin }) => [id, origin]);
+    };
+    project = { ...local, remoteProjectId: 7 };
+    await archive.archiveEntry(context, entry([output(1)], { origin: 'server' }));
+    // The colleague connects the same folder.
+    project = local;
+    await archive.makeOwn(context.projectId);
+    project = { ...local, remoteProjectId: 8 };
+    await archive.archiveEntry(context, entry([output(2)], { id: 'msg_2', origin: 'server' }));
+    expect(await origins(7)).toEqual([
+      ['msg_2', 'local'],
+      ['msg_1', 'server'],
+    ]);
+    expect(await origins(8)).toEqual([
+      ['msg_2', 'server'],
+      ['msg_1', 'local'],
+    ]);
+  });
+
   it('loses no earlier entry and saves no file twice, wherever it is cut off', async () => {
     for (let changes = 0, finished = false; !finished; changes += 1) {
       await newDisk();

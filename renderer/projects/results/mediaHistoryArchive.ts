@@ -46,6 +46,8 @@ interface PluginFiles {
   resultsFolder: string;
   autoSave: boolean;
   manifest: HistoryManifest;
+  /** The project's side on the server. */
+  remoteProjectId: number | undefined;
 }
 
 const MOST_DOWNLOADS = 6;
@@ -92,8 +94,8 @@ export class MediaHistoryArchive implements MediaHistory {
         entry.outputs.map((output, index) => this.saveOutput(files, output, names[index] ?? output.name, earlier)),
       );
       const stored = { ...entry, inputs, outputs };
-      await files.manifest.save(stored, 'first');
-      return stored;
+      await saveEntry(files, stored, 'first');
+      return asListed(files, stored);
     });
     return archived ?? entry;
   }
@@ -125,7 +127,7 @@ export class MediaHistoryArchive implements MediaHistory {
         }
       }
       const others = entry.outputs.filter(({ id }) => id !== added.id);
-      await files.manifest.save({ ...entry, outputs: [...others, added] }, stored ? 'same' : 'first');
+      await saveEntry(files, { ...entry, outputs: [...others, added] }, stored ? 'same' : 'first');
       return added;
     });
     return appended ?? output;
@@ -147,7 +149,7 @@ export class MediaHistoryArchive implements MediaHistory {
       const saved = { ...output, name: fileNameOf(localPath), localPath, saveError: undefined };
       const recorded = stored ?? entry;
       if (recorded) {
-        await files.manifest.save({ ...recorded, outputs: withOutput(recorded.outputs, saved) }, 'first');
+        await saveEntry(files, { ...recorded, outputs: withOutput(recorded.outputs, saved) }, 'first');
       }
       return saved;
     });
@@ -196,7 +198,8 @@ export class MediaHistoryArchive implements MediaHistory {
       pluginType === undefined
         ? (await this.ports.fs.listDir(pathBelow(root, METADATA_FOLDER, 'plugins'))).map(({ name }) => name)
         : [encodedName(pluginType)];
-    await Promise.all(plugins.map((name) => this.manifestIn(project.id, root, pluginFolder(root, name)).makeOwn()));
+    const manifests = plugins.map((name) => this.manifestIn(project.id, root, pluginFolder(root, name)));
+    await Promise.all(manifests.map((manifest) => manifest.makeOwn(project.remoteProjectId)));
     announceHistoryChange();
   }
 
@@ -233,6 +236,7 @@ export class MediaHistoryArchive implements MediaHistory {
       resultsFolder: pathBelow(root, workspaceTabOf(category, pluginType)),
       autoSave: project.settings.autoSaveResults,
       manifest: this.manifestIn(project.id, root, folder, legacyFolder),
+      remoteProjectId: project.remoteProjectId,
     };
   }
 
@@ -330,10 +334,20 @@ function withOutput(outputs: readonly MediaHistoryOutput[], saved: MediaHistoryO
   return outputs.some(isSame) ? outputs.map((other) => (isSame(other) ? saved : other)) : [...outputs, saved];
 }
 
-async function readEntries({ manifest, root, resultsFolder }: PluginFiles): Promise<MediaHistoryEntry[]> {
+const saveEntry = ({ manifest, remoteProjectId }: PluginFiles, entry: MediaHistoryEntry, place: 'first' | 'same') =>
+  manifest.save(entry.origin === 'local' ? entry : { remoteProjectId, ...entry }, place);
+
+/** What another server project lists is the project's own for this account. */
+function asListed({ remoteProjectId }: PluginFiles, entry: MediaHistoryEntry): MediaHistoryEntry {
+  const isElsewhere = remoteProjectId !== undefined && (entry.remoteProjectId ?? remoteProjectId) !== remoteProjectId;
+  return isElsewhere ? { ...entry, origin: 'local' } : entry;
+}
+
+async function readEntries(files: PluginFiles): Promise<MediaHistoryEntry[]> {
+  const { manifest, root, resultsFolder } = files;
   const stored = await manifest.read();
   const folderName = fileNameOf(resultsFolder);
-  const entries = await mapInSlices(stored, (entry) => withMovedFiles(entry, root, folderName));
+  const entries = await mapInSlices(stored, (entry) => asListed(files, withMovedFiles(entry, root, folderName)));
   // The manifest remembers its own list as long as somebody shows it.
   return entries.every((entry, index) => entry === stored[index]) ? stored : entries;
 }
