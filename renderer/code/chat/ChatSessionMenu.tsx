@@ -123,7 +123,7 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                     icon={<Trash2 aria-hidden />}
                     onClick={() => {
                       close();
-                      // The question gives the focus back to where it was.
+                      // The dialog restores the focus to where it was.
                       trigger.current?.focus();
                       setDeleting(session);
                     }}

@@ -44,7 +44,7 @@ const newProject = () => {
   return `p${projects}`;
 };
 
-/** Gives the way out. */
+/** Returns the cleanup. */
 function openChat(projectId = newProject()): () => void {
   const agent = { enterEditor, runTurn, leaveEditor: async () => {}, getModelOptions: () => [] };
   const unifiedCodeAgent = { ...agent, refreshModelOptions: async () => [] } as unknown as UnifiedAgent;
@@ -90,7 +90,7 @@ it('goes on with what was stopped, and tries that again when it fails', async ()
   await turn(() => press('Retry'), { status: 'unconfirmed' });
   const goOn = 'Continue from the interrupted response.';
   expect(sent()).toEqual(['Jump?', goOn, goOn]);
-  // It may be answered yet, and cost twice.
+  // A retry could be a duplicate: the first message may be answered yet, and cost twice.
   expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull();
   await press('Edit and resend');
   expect((await composer()).value).toBe(goOn);
@@ -126,7 +126,7 @@ it('brings a question back with its files', async () => {
   await press('Edit and resend');
   expect((await composer()).value).toBe('Like this');
   await screen.findByRole('button', { name: 'Remove wave.png' });
-  // It belongs to its own conversation.
+  // The draft belongs to its own conversation.
   await press('Like this');
   await press('New Session');
   expect((await composer()).value).toBe('');

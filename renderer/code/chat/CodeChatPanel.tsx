@@ -33,7 +33,7 @@ interface CodeChatPanelProps {
   onPatchChangeDecision(messageId: string, changeIndex: number, approved: boolean): void;
 }
 
-/** What is known of a question from before a restart. */
+/** The draft of a question from before a restart, as far as it is known. */
 const draftOf = ({ text, references = [] }: UserMessage): KeptDraft => ({
   text,
   attachments: [],
@@ -55,7 +55,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
   const isEmpty = messages.length === 0;
   const isWaiting = historyLoading && isEmpty;
   const conversation = `${scope}:${activeSessionId}`;
-  // Else it would take the place of what stands in the next one's message box.
+  // Else the draft would replace what stands in the next conversation's message box.
   if (draftRequest && draftRequest.conversation !== conversation) setDraftRequest(undefined);
 
   const last = messages.at(-1);
@@ -159,7 +159,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             </BaseButton>
           </div>
         )}
-        {/* Its room is there from the start, so that nothing jumps when the history is. */}
+        {/* Hidden while the history loads, but in the layout: nothing shifts afterwards. */}
         <div style={{ visibility: isWaiting ? 'hidden' : undefined }}>
           <ChatComposer
             key={isWaiting ? 'waiting' : conversation}

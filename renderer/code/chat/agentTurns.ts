@@ -37,7 +37,7 @@ interface Parts {
 const FRAME_MS = 16;
 const contextBuilder = new AgentContextBuilder();
 
-/** What comes once the agent has the answers to its questions. */
+/** The turn that goes on with the answers to the agent's questions. */
 const turnAfter = (sessionId: string, { id, park }: CurationMessage) => turnOf(sessionId, id, park.userQuery);
 
 /** Has questions answered by the agent of the service, and brings each answer into its conversation. */
@@ -112,7 +112,7 @@ export class AgentTurns {
           const isAnswered = earlier.isWaiting && said?.kind === 'curation' && said.answers !== undefined;
           const next = isAnswered ? turnAfter(turn.sessionId, said) : turn;
           if (isAnswered) answered.push([turn.sessionId, said]);
-          // Nobody has to wait again for what they were told of.
+          // A doubtful turn, of whose failure people were told, doesn't make them wait again.
           const isDoubtful = said?.kind === 'text';
           if (isAnswered || !(earlier.isWaiting || isDoubtful)) this.parts.running.show(next, { phase: 'waiting' });
           return { listener: this.listenerOf(next, files), isAnswered, isDoubtful };
@@ -126,7 +126,7 @@ export class AgentTurns {
     for (const answers of answered) void this.answer(...answers, files);
   }
 
-  /** Questions that nobody answers any more. A turn is written down before it is sent. */
+  /** Finds orphaned questions, whose turn was never sent: each turn is written down before that. */
   private findUnanswered({ turns, isDamaged }: Parameters<EditorListener['onKnown']>[0]): void {
     const { history, running } = this.parts;
     for (const { id, messages } of history.state.getState().sessions) {
@@ -171,7 +171,7 @@ export class AgentTurns {
       onProgress: (text, patch) => {
         if (!text.trim() && !patch) return;
         latest = { text, patch };
-        // Words come faster than they can be drawn.
+        // Throttled: words come faster than they can be rendered.
         frame ??= setTimeout(() => {
           frame = undefined;
           running.show(turn, { phase: 'writing', ...latest });
@@ -193,7 +193,7 @@ export class AgentTurns {
     const said = messages.find(({ id }) => id === answerId);
     const message = outcomeToMessage(answerId, outcome, questionText, written);
     running.hide(turn);
-    // After a restart an outcome can come again, when people have already decided on it; or the service can't tell it again.
+    // After a restart an outcome can be a duplicate, on which people have decided already; or the service has lost it.
     const isKept = blocks.some(({ assistantMessageId }) => assistantMessageId === answerId);
     const isNews = !said || (said.kind === 'text' && !isKept);
     if (isNews) history.put(sessionId, message);

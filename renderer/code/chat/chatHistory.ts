@@ -17,7 +17,7 @@ interface Chats {
 export class ChatHistory {
   readonly state: StoreApi<Chats>;
   private writing: Promise<unknown> = Promise.resolve();
-  /** A write that hasn't begun, and so takes along whatever is said until then. */
+  /** A queued write: it takes along whatever is said until it begins. */
   private nextWrite: Promise<boolean> | null = null;
 
   constructor(
@@ -29,7 +29,7 @@ export class ChatHistory {
     this.state = createStore<Chats>(() => ({ phase: 'reading', sessions: [session], activeId: session.id }));
   }
 
-  /** Another program, or another account, may have gone on with them. */
+  /** Reads the stored chats again: another program, or another account, may have gone on with them. */
   async read(): Promise<void> {
     const { sessions: before } = this.state.getState();
     // The store keeps what it can't read now beside what is said from here on.

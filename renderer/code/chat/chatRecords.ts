@@ -206,7 +206,7 @@ export function agentAnswers({ park, answers = {} }: CurationMessage): AgentCura
 
 const CUT_OFF = 'The application ended before this change was confirmed. Look whether the file has it.';
 
-/** Nobody may take approved changes for made ones when the application ended while it made them. */
+/** Marks approved changes that the end of the application interrupted: nobody may take them for made ones. */
 export function showCutOffPatches(session: ChatSession): ChatSession {
   const messages = session.messages.map((message, place) => {
     if (message.kind !== 'patchApproval' || !message.patch) return message;
@@ -224,7 +224,7 @@ export function showCutOffPatches(session: ChatSession): ChatSession {
   return { ...session, messages };
 }
 
-/** The disk doesn't tell that a turn has failed: who goes to buy credits wants to try it again when they come back. */
+/** Keeps the failures of this run, which aren't stored: who comes back from buying credits wants to retry. */
 export const withKnown =
   (known: ReadonlyMap<string, ChatMessage>) =>
   (session: ChatSession): ChatSession => ({
@@ -237,7 +237,7 @@ export const withKnown =
 
 const ONBOARDING_QUESTION = 'What should we build first?';
 
-/** Earlier versions began every chat with a question. */
+/** Older chats begin with this question. */
 export const dropOnboardingChoices = (session: ChatSession): ChatSession => ({
   ...session,
   messages: session.messages.filter(({ kind, text }) => !(kind === 'choices' && text === ONBOARDING_QUESTION)),

@@ -114,7 +114,7 @@ describe('a turn', () => {
     turn.onProgress('Half');
     close();
     await turn.onOutcome(answered('Press space.'));
-    // The stream tells it again when the application ended too early.
+    // A duplicate, as the stream sends it after a restart.
     await turn.onOutcome(answered('Press space.'));
     expect(await keptTexts()).toEqual(['Jump?', 'Press space.']);
     expect((await kept())?.conversationBlocks).toMatchObject([{ userText: 'Jump?', assistantText: 'Press space.' }]);
@@ -374,7 +374,7 @@ describe('a patch', () => {
     await keep(proposal(change('a.gd', 'rejected'), change('b.gd')));
     const { chat } = await openChat();
     const made = chat.decide('m1', 1, true);
-    // So does whoever is cut off while the question is open.
+    // The same holds when the application ends while the question is open.
     expect(await decisions()).toEqual(['rejected', '']);
     asking.open();
     await made;

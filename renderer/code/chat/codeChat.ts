@@ -75,7 +75,7 @@ export class CodeChat {
     this.offlineTurns = new OfflineTurns({ ...shared, agent: codeAgent });
   }
 
-  /** Somebody looks, until the answer is called. */
+  /** To be called by a screen that shows the chat. Returns the cleanup. */
   open(): () => void {
     if (!this.account.isCurrent()) {
       // The account is back, and its agent has yet to find out how its turns went on.
@@ -91,12 +91,12 @@ export class CodeChat {
     };
   }
 
-  /** It serves until another one is lent, also after it was left. */
+  /** The workbench serves until another one is lent, also after people have left it. */
   lend(workbench: LentWorkbench): void {
     this.workbench = workbench;
   }
 
-  /** Hears the service's agent, until the answer is called. */
+  /** Listens to the service's agent. Returns the cleanup. */
   listen(files: SourceBundle): () => void {
     this.isRead
       .then(() => files.takeBackPatch((card) => this.patches.reopen(card)))
@@ -114,7 +114,7 @@ export class CodeChat {
     };
   }
 
-  /** What is out of reach now may be back in a moment. Answers whether there is something to leave. */
+  /** Retries until the agent is connected or the view is gone. Answers whether there is a connection to leave. */
   private async enter(turns: AgentTurns, files: SourceBundle, view: { isOpen: boolean }): Promise<boolean> {
     const setReady = () => this.isReady.setState(true, true);
     while (view.isOpen) {

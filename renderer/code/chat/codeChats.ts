@@ -8,7 +8,7 @@ interface Place {
   services: Pick<AppServices, 'chatSessions' | 'codeAgent' | 'unifiedCodeAgent'>;
 }
 
-/** The code chats of this start of the application. They come with the workbench, and go on when it has gone. */
+/** The code chats of this run of the application. They are created with the workbench, and outlive it. */
 export const codeChats = new AccountPlaces<Place, CodeChat>(
   ({ context }) => chatScopeKey(context),
   ({ context, services }) => new CodeChat(services, context),

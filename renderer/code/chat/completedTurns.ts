@@ -22,7 +22,7 @@ export class CompletedTurns {
   add(sessionId: string, turn: Omit<ConversationBlock, 'blockId' | 'status'>): void {
     const { history } = this.parts;
     const earlier = history.find(sessionId)?.conversationBlocks ?? [];
-    // Its outcome can come again after a restart.
+    // After a restart its outcome can come as a duplicate.
     if (earlier.some(({ assistantMessageId }) => assistantMessageId === turn.assistantMessageId)) return;
     const { blocks } = planner.completeTurn(earlier, turn);
     history.changeSession(sessionId, (session) => ({ ...session, conversationBlocks: blocks }));

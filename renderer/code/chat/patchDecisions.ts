@@ -15,7 +15,7 @@ export interface PatchUnderWay {
 
 const UNWRITTEN = 'Not written yet, because another change does not fit. Decide on this one again.';
 
-/** Its text names the file, which no table of texts can know. */
+/** In the table of texts the file's name is a placeholder. */
 function reasonFor(path: string, failure: unknown): string {
   if (typeof failure !== 'string' || !path) return failureText(failure);
   return failureText(failure.replace(path, '{{path}}')).replace('{{path}}', path);
@@ -33,7 +33,7 @@ export class PatchDecisions {
     private readonly newId: () => string,
   ) {}
 
-  /** Its files are as they were before: people may approve it again. Answers whether the disk knows that. */
+  /** For a patch that was rolled back: people may approve it again. Answers whether that is saved. */
   async reopen({ sessionId, messageId }: PatchCard): Promise<boolean> {
     const { history } = this;
     const message = history.find(sessionId)?.messages.find(({ id }) => id === messageId);

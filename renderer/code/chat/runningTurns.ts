@@ -6,7 +6,7 @@ export interface Turn {
   sessionId: string;
   questionId: string;
   questionText: string;
-  /** The same whenever the answer is told, so that it comes into the conversation once. */
+  /** The same for duplicates of the answer, so that it comes into the conversation once. */
   answerId: string;
 }
 

@@ -1,5 +1,5 @@
-// Finds out what a source file declares and what it refers to, with patterns for each language. They are cheap, and good
-// enough for an overview. None may take longer than its text is long: no two neighbouring parts match the same characters.
+// Finds out what a source file declares and what it refers to, with patterns for each language. They are cheap, and
+// good enough for an overview. Each takes linear time: no two neighbouring parts match the same characters.
 import type { CodeSymbol, CodeSymbolKind } from '../model/projectCodeGraph';
 import { findCSharpMethods } from './csharpMethods';
 import type { SourceAnalysis, SourceReference } from './sourceAnalysis';

@@ -7,7 +7,7 @@ const MAX_SYMBOLS = 10_000;
 const MAX_LINKS = 20_000;
 const MAX_DEPENDENCIES = 5000;
 
-// Orders like those of the language that the interface is in would make another version of the same folder.
+// Independent of the locale: another order would be another version of the same folder.
 const inOrder = <T>(items: Map<string, T>): T[] => [...items.keys()].sort().map((key) => items.get(key) as T);
 
 export function emptyCodeGraph(truncated: boolean): ProjectCodeGraph {

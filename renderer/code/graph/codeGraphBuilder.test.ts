@@ -128,7 +128,7 @@ describe('what is known of files', () => {
     const record = await cached();
     expect(record).toMatchObject({ schemaVersion: 1, rootPath: '/game' });
 
-    // What stands there is believed where the file has the same contents.
+    // The cache is valid while the file has the same contents.
     record.entries['a.gd'].analysis.symbols[0].name = 'Remembered';
     await disk.writeTextFile(cachePath, JSON.stringify(record, null, 2));
     builder = start();

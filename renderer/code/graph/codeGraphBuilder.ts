@@ -26,7 +26,7 @@ interface Run {
 
 export class CodeGraphBuilder implements CodeGraph {
   private readonly runs = new Set<Run>();
-  /** Of which folder each version was given out, and what it tells of the files there. */
+  /** The graphs that agents were given, by their versions. */
   private readonly told = new Map<number, { rootPath: string; entries: readonly CodeGraphFileEntry[] }>();
 
   constructor(
@@ -128,6 +128,6 @@ async function isAsTold(
 ): Promise<boolean> {
   if (contentHash === null) return now?.size === size && now.modifiedAtMs === modifiedAtMs;
   for (const text of texts) if (text && (await sha256(text)) === contentHash) return true;
-  // Another program has it for a moment. Whoever writes it will hear of that.
+  // Another program has locked the file for a moment. If it stays locked, writing fails anyway.
   return now?.exists === true && !texts[0];
 }

@@ -14,14 +14,14 @@ const FILE_NAME = 'code-graph-cache.json';
 
 interface CacheFiles {
   current: string;
-  /** Where an earlier version kept it; only read. */
+  /** The former place of the cache; only read. */
   legacy: string | null;
 }
 
 /** Keeps what is known of the files of a code folder, beside the layout of its workbench. */
 export class CodeGraphCache {
   private readonly known = new Map<string, KnownFiles>();
-  /** Nothing is written after it was to be forgotten. */
+  /** Writes and removals take turns: no late write brings back what was invalidated. */
   private readonly turns = new TaskChains();
 
   constructor(

@@ -4,7 +4,7 @@ import type { ExplorerFileSystem } from '../model/codeServices';
 import { byWorth, worthMost } from './fileWorth';
 
 const LIMITS = { maxDepth: 6, maxEntriesPerDir: 400, maxFiles: 2000 };
-/** So many folders are asked for at a time: other file operations find their turn between them. */
+/** Concurrent reads: with more, other file operations would wait for their turn. */
 const AT_ONCE = 8;
 
 /**

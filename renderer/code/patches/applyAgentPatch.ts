@@ -21,7 +21,7 @@ interface PatchedFolder {
   texts: OpenTexts;
   journal: PatchJournal;
   codeGraph: Pick<CodeGraph, 'findChanged' | 'invalidate'>;
-  /** Which of the patch's files have unsaved edits: what about them? */
+  /** Asks what becomes of the unsaved edits in these files of the patch. */
   askAboutUnsaved(files: readonly OpenFile[]): Promise<PatchDirtyChoice>;
 }
 
@@ -88,7 +88,7 @@ export async function applyAgentPatch(
 
   const known = new Map(openTargets().map(({ id, content }) => [id, content]));
   const results = await texts.whileNothingIsWritten(async () => {
-    // Its place is needed for this one.
+    // Rolls back an interrupted patch first: the journal has room for one.
     await journal.takeBack({ fs, rootPath });
     const results = await patchFolder({ fs, rootPath }, changes, async (update) => {
       await journal.begin({ ...update, card: approval?.card ?? null });
@@ -97,11 +97,11 @@ export async function applyAgentPatch(
         (file) => known.get(file.id) !== file.content || (isFileDirty(file) && !discarded.has(file.id)),
       );
       if (wasTypedIn) throw new PatchWithheld();
-      // Not before everything fits what stays.
+      // Edits are discarded only once the whole patch fits.
       for (const { id, savedContent } of openTargets()) if (discarded.has(id)) texts.change(id, savedContent);
     }).catch(async (error: unknown) => {
       if (!(error instanceof HalfPatchedError)) await journal.end();
-      // The change that they were given up for wasn't made.
+      // The patch has failed: the edits that were discarded for it come back.
       for (const file of openTargets()) {
         if (discarded.has(file.id) && !isFileDirty(file)) texts.change(file.id, known.get(file.id) ?? file.content);
       }

@@ -13,7 +13,7 @@ export function applyFilePatch(path: string, { hunks, trailingNewline }: ParsedF
 
   let cursor = 0;
   for (const hunk of hunks) {
-    // Whoever wrote the diff may have seen the mark as a part of the first line.
+    // The diff may have the byte order mark as a part of the first line.
     const body = mark ? hunk.lines.map((line) => line.replace(/^(.)\uFEFF/, '$1')) : hunk.lines;
     const oldSide = body.filter((line) => !line.startsWith('+')).map((line) => line.slice(1));
     const newSide = body.filter((line) => !line.startsWith('-')).map((line) => line.slice(1));

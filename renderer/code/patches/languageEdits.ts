@@ -9,7 +9,7 @@ export function workspaceEditToFileEdits({ changes = {}, documentChanges = [] }:
       throw new Error('File creation, rename and deletion actions are not supported by this language edit preview.');
     }
     const { uri } = change.textDocument;
-    // Some servers tell the same edits twice, for clients that know only one of the two forms.
+    // Drops duplicates: some servers send the same edits in both forms, for clients that know only one.
     const told = new Set(changes[uri]?.map(editKey));
     const edits = change.edits.filter((edit): edit is TextEdit => {
       if (!('newText' in edit)) throw new Error('Snippet workspace edits are not supported');

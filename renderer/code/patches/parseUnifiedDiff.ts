@@ -52,7 +52,7 @@ export function parseUnifiedDiff({
         lines: [],
       });
     } else if (line.startsWith(NO_NEWLINE)) {
-      // After a removed line it tells of the old text.
+      // After a removed line this is about the old text.
       if (/^[+ ]/.test(hunk?.lines.at(-1) ?? '')) trailingNewline = false;
     } else if (hunk && /^[-+ ]/.test(line)) hunk.lines.push(line);
     else throw fail('contains an invalid hunk line');

@@ -25,15 +25,15 @@ export const FolderUpdate = z.object({
 });
 export type FolderUpdate = z.infer<typeof FolderUpdate>;
 
-/** Some files hold the patch's text, others their own. */
+/** The rollback has failed: some files hold the patch's text, others their own. */
 export class HalfPatchedError extends Error {
   override readonly name = 'HalfPatchedError';
 }
 
 /**
- * Makes all changes in the files of a code folder, or none. Everything is known before the first file is written; when one
- * can't be written, or another program has written it meanwhile, the others get their earlier texts back. Gives one result
- * for each change.
+ * Patches the files of a code folder atomically: all changes or none. Everything is known before the first file is
+ * written; when one can't be written, or another program has written it meanwhile, the others get their earlier texts
+ * back. Gives one result for each change.
  */
 export async function patchFolder(
   folder: Folder,
@@ -74,7 +74,7 @@ export async function patchFolder(
   return results;
 }
 
-/** Gives files their earlier texts back, if they still hold what the patch has put there. */
+/** Rolls an update back: files get their earlier texts, if they still hold what the patch has put there. */
 export async function takeBackUpdate(folder: Folder, { files, newFolders }: FolderUpdate): Promise<void> {
   const failures: string[] = [];
   // A file may stand where the patch has had a folder, or the other way round: the last change goes first.
@@ -82,7 +82,7 @@ export async function takeBackUpdate(folder: Folder, { files, newFolders }: Fold
     try {
       if (await holds(folder, target, patched)) await put(folder, target, earlier);
     } catch (failure) {
-      // It keeps no other file from its text.
+      // The rollback goes on with the other files.
       failures.unshift(`${target} (${errorMessage(failure)})`);
     }
     await removeEmpty(folder, newFolders);
@@ -104,18 +104,18 @@ async function holds(folder: Folder, target: string, text: string | null): Promi
   try {
     return (await readTarget(folder, target)) === text;
   } catch (error) {
-    // What is no text any more is another one.
+    // A file that is no text any more has changed.
     if (error instanceof UnifiedPatchError) return false;
     throw error;
   }
 }
 
-/** What becomes of each file in the end: nobody may find it between two changes. */
+/** The final text of each file: the states between two changes are never written. */
 function outcomeOf(results: readonly PatchedFile[]): Texts {
   const texts = new Map<string, string | null>();
   for (const { path, content = null } of results) {
     const target = patchTarget(path);
-    // The last change says when it is the file's turn.
+    // A file is written in the place of its last change.
     texts.delete(target);
     texts.set(target, content);
   }
@@ -130,7 +130,7 @@ async function planUpdate({ fs, rootPath }: Folder, earlier: Texts, outcome: Tex
   const parents = new Set(files.flatMap(({ target, patched }) => (patched === null ? [] : parentsOf(target))));
   const newFolders: string[] = [];
   for (const parent of parents) {
-    // A file that goes may have had its name.
+    // A file that the patch deletes may have had the folder's name.
     if (outcome.get(parent) === null || !(await fs.exists(codeFilePath(rootPath, parent)))) newFolders.push(parent);
   }
   return { files, newFolders: newFolders.sort((one, other) => other.length - one.length) };

@@ -12,8 +12,8 @@ const PatchUnderWay = FolderUpdate.extend({
 type PatchUnderWay = z.infer<typeof PatchUnderWay>;
 
 /**
- * Knows what a patch is about to make of a code folder, from before its first write until all of it is written: what was cut
- * off between them goes back.
+ * A write-ahead journal: it has what a patch is about to make of a code folder, from before the first write until the
+ * last, so that an interrupted patch can be rolled back.
  */
 export class PatchJournal {
   private underWay: PatchUnderWay | null = null;
@@ -27,21 +27,21 @@ export class PatchJournal {
     );
   }
 
-  /** Fails when the disk doesn't have it: nothing may be written then. */
+  /** Fails when the journal can't be written: then no file may be, either. */
   begin(patch: PatchUnderWay): Promise<void> {
     this.underWay = patch;
     return this.copy.write();
   }
 
-  /** Else the next start would take back what people have seen made: it is tried until it works. */
+  /** Retried until it works: else the next start would roll back what people have seen made. */
   end(): Promise<void> {
     this.underWay = null;
     return this.copy.write().catch(() => this.copy.drop());
   }
 
   /**
-   * Takes a patch back that was cut off. Gives its card, which people may decide on again; it is known until the next `end`.
-   * Never to be called while a patch is written.
+   * Rolls back an interrupted patch. Gives its card, which people may decide on again; the journal keeps it until the
+   * next `end`. Never to be called while a patch is written.
    */
   async takeBack(folder: { fs: ExplorerFileSystem; rootPath: string }): Promise<PatchCard | null> {
     const left = await this.copy.read(PatchUnderWay).catch(async (error: unknown) => {
@@ -56,7 +56,7 @@ export class PatchJournal {
       // On a drive that isn't there every file would seem to be gone.
       if (!(await folder.fs.exists(folder.rootPath))) throw new Error(`Folder not found: ${folder.rootPath}`);
       await takeBackUpdate(folder, left.index);
-      // What people write into the files from now on is their own.
+      // Only the card stays: what people write into the files from now on must not be rolled back.
       await this.begin({ card, files: [], newFolders: [] });
     }
     if (!card) await this.end();
