@@ -105,7 +105,7 @@ class Computer {
         on: (channel: string, listener: (payload: unknown) => void) =>
           listeners.set(channel, [...(listeners.get(channel) ?? []), listener]),
         invoke: async (channel: string, { op, args = {} }: { op: string; args?: object }) => {
-          // Whoever was killed does nothing any more.
+          // A killed application does nothing any more.
           if (!isRunning) return new Promise(() => {});
           if (op === 'clearSession') for (const stream of streams) stream.stopAll();
           const answer = await ops[channel]?.[op]?.(args, page);

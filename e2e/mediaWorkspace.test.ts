@@ -20,7 +20,7 @@ afterAll(() => app?.close());
 
 const recent = () => app.page.getByRole('complementary', { name: 'Category history' });
 const picture = () => media.button('View fullscreen').getByRole('img');
-/** What those are told who can't see it. */
+/** Waits for an announcement to screen readers. */
 const heard = (news: string) => app.page.getByRole('status').filter({ hasText: news }).waitFor();
 
 /** What has come of each request there, without what was said about it. */
@@ -78,7 +78,7 @@ it('makes an image from a prompt, shows how far it is, and saves it in the proje
   await page.locator('.quorvel-stage [data-shown]').waitFor();
   await waitFor(async () => (await page.getByText('Loading…').count()) === 0, 'the pictures');
   await page.unroute(ofResults);
-  // Also where it would be text it becomes a reference.
+  // Dropped on the prompt, the picture becomes a reference, and not its address as text.
   await picture().dragTo(media.prompt());
   await page.locator('[data-slot="0"] img').waitFor();
   expect(await media.prompt().inputValue()).toBe('The same at night');
@@ -313,7 +313,7 @@ itOnce('keeps generated sound code away from everything, and goes on after code 
 
   await makeSound('function playSound() { while (true); }');
   await play().click();
-  // The page isn't stopped by it.
+  // The endless loop doesn't block the page.
   await choose('Plugin', 'Voice');
   await choose('Plugin', 'Sound code');
   await makeSound('function playSound() {}');

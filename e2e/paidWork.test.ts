@@ -195,7 +195,7 @@ async function askForKnight(project: MediaProject, plan?: GenerationPlan): Promi
   const before = (await control.requests(`POST ${ART}`)).length;
   await project.openPlugin('image.artwork');
   await project.generate(`Knight ${++asked}`);
-  // The next one's would take its plan.
+  // Else the next request might take this one's plan.
   await control.waitForRequests(`POST ${ART}`, before + 1);
 }
 

@@ -45,7 +45,7 @@ function outlines(frames: number): Promise<{ bottom: number; middle: number }[]>
       const { data } = copy.getImageData(0, 0, width, height);
       let [left, right, bottom] = [width, 0, 0];
       for (let pixel = 0; pixel < width * height; pixel += 1) {
-        // Its shadow lets the page shine through.
+        // The model's shadow doesn't count: it is translucent.
         if ((data[pixel * 4 + 3] ?? 0) < 250) continue;
         left = Math.min(left, pixel % width);
         right = Math.max(right, pixel % width);

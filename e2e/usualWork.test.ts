@@ -20,7 +20,7 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
-/** Until its result is saved. */
+/** Begins a generation, and waits until its result is saved. */
 async function generated(begin: () => Promise<void>): Promise<void> {
   const before = project.jobs().length;
   await begin();

@@ -71,7 +71,7 @@ const converted = models('/convert', (service, context) =>
 const BEGUN = '2026-06-18T12:00:00Z';
 const CHANNEL = 5;
 const REQUEST = 40;
-/** The message of an older one. */
+/** The message of an older model. */
 const MODEL = 30;
 const asked = { prompt: 'a hero', inspector_tags: [{ aspect_ratio: '16:9' }] };
 const listed = (content: unknown, more: object = {}) => ({

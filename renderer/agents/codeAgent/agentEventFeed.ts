@@ -10,12 +10,12 @@ import type { EarlyStart } from './eventIds';
 const heard = new DraftsOnDisk('quorvel_agent_events_v1', z.string());
 const STREAM = 'agent';
 
-/** The host is told that often how far the page has come: a change of a file can be hundreds of events. */
+/** Throttles the acknowledgements: a change of a file can be hundreds of events. */
 const ACKNOWLEDGE_AFTER_MS = 100;
 
 /**
- * Brings each event to the operation that it is of. They are applied one at a time, in the order in which they came, and
- * acknowledged a moment later: after a reconnect some come again, and change nothing.
+ * Brings each event to the operation that it is of. They are applied one at a time, in the order in which they came,
+ * and acknowledged a moment later: after a reconnect some come again, and the duplicates are ignored.
  */
 export class AgentEventFeed {
   /** The last event that was applied here, and after which the stream tells everything that is still to come. */

@@ -46,7 +46,7 @@ export class UnifiedAgentEventStream {
     try {
       await opening;
     } catch (error) {
-      // Nobody holds what didn't open.
+      // The stream didn't open, so that nobody holds it.
       if (this.opening === opening) {
         this.opening = null;
         this.references = 0;
@@ -116,7 +116,7 @@ export class UnifiedAgentEventStream {
     this.acknowledged = null;
     await invokeApi('unifiedAgentSseAcquire', { locale, lastAppliedEventId: isEarly(start) ? start.before : start });
     this.isOpen = true;
-    // It may have changed while the stream opened.
+    // The language may have changed while the stream opened.
     void this.followLanguage();
   }
 

@@ -3,7 +3,7 @@ import type { UnifiedAgentEventStream } from './agentEventStream';
 import type { StreamStart } from './eventIds';
 
 const MINUTE_MS = 60_000;
-/** So many minutes without a word from the service end whatever it was asked for. */
+/** The timeout: after so many minutes without an event the service isn't waited for any more. */
 export const LONGEST_SILENCE = 15;
 
 /** Something that the service was asked for, and whose course it tells in events. */
@@ -30,7 +30,7 @@ export abstract class AgentOperation {
   /** Called after every minute of silence. */
   protected abstract hearNothing(minutes: number): void;
 
-  /** After a reconnect the stream repeats itself. Whatever is new counts as heard from now on. */
+  /** Drops duplicates, since the stream repeats events after a reconnect. A new one counts as heard from now on. */
   hears({ eventId, sequence }: UnifiedAgentEvent): boolean {
     if (eventId !== null && this.seenEventIds.has(eventId)) return false;
     if (eventId !== null) this.seenEventIds.add(eventId);

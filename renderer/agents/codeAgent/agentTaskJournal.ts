@@ -45,7 +45,7 @@ type Entries = readonly AgentTaskJournalEntry[];
 
 interface AgentTasks {
   entries: Entries;
-  /** There may have been others. */
+  /** The file was damaged: there may have been other turns. */
   isDamaged: boolean;
 }
 
@@ -78,7 +78,7 @@ export class AgentTaskJournal {
     this.reads.set(key, reading);
     const read = await reading;
     const since = this.entries.get(key);
-    // They stay in the file when a turn is added.
+    // The stored turns stay in the file when one is added.
     if (!since && read.entries.length > 0) this.entries.set(key, read.entries);
     return { ...read, entries: since ?? read.entries };
   }

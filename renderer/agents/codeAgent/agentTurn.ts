@@ -210,7 +210,7 @@ export class AgentTurn extends AgentOperation {
     this.startEventId = eventId;
     this.hasGap = true;
     if (this.earlier && this.phase === 'running') {
-      // It may have ended while the application was closed.
+      // The turn may have ended while the application was closed.
       this.isConfirmed = false;
       this.startWaiting();
     }

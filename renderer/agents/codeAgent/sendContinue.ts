@@ -2,7 +2,7 @@ import { ApiError } from '../../core/api/apiError';
 import type { AgentContinueRequest } from './agentRequests';
 import type { AgentAccepted, UnifiedAgentApi } from './unifiedAgentApi';
 
-/** The last pause is for all further attempts. */
+/** The backoff between retries. The last pause is for all further ones. */
 const PAUSES_MS = [1_000, 3_000, 10_000];
 
 const UNANSWERED = [0, 502, 503, 504];
@@ -12,8 +12,8 @@ const hasStatus = (error: unknown, statuses: readonly number[]) =>
   error instanceof ApiError && statuses.includes(error.status);
 
 /**
- * A line that is cut must not cost a turn that is half done: without a reply, and when a gateway speaks for the service, the
- * same goes out again.
+ * Retries when there is no reply, and when a gateway answers for the service: a lost connection must not cost a turn
+ * that is half done.
  */
 export async function sendUntilAnswered<T>(send: (attempt: number) => Promise<T>, isWanted: () => boolean): Promise<T> {
   for (let attempt = 0; ; attempt += 1) {
@@ -43,7 +43,8 @@ export function sendContinue(
     try {
       return await api.continue(request);
     } catch (error) {
-      // It takes each answer once, and needn't say why it refuses another: only its events tell how the turn goes on.
+      // The agent takes each answer once, and may refuse a duplicate without a reason: only its events tell how the
+      // turn goes on.
       if (hasStatus(error, REFUSED) && (mayHaveArrived || attempt > 0)) return null;
       throw error;
     }

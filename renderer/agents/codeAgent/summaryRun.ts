@@ -30,7 +30,7 @@ export class SummaryRun extends AgentOperation {
       this.resolve = resolve;
       this.reject = reject;
     });
-    // It can fail before anybody waits for it.
+    // No unhandled rejection: it can fail before anybody waits for it.
     this.result.catch(() => {});
     this.startWaiting();
   }

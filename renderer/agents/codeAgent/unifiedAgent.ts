@@ -103,7 +103,7 @@ export interface TurnTaker {
 interface KnownTurns {
   /** Another account's too. */
   turns: readonly Pick<EarlierTurn, 'sessionId' | 'messageId'>[];
-  /** It can't be read any more: any message may have had a turn. */
+  /** The record can't be read any more: any message may have had a turn. */
   isDamaged: boolean;
 }
 
@@ -115,7 +115,7 @@ export interface EditorListener {
 }
 
 export interface UnifiedAgent {
-  /** Those of the last refresh. */
+  /** The options of the last refresh. */
   getModelOptions(): AgentModelOption[];
   refreshModelOptions(): Promise<AgentModelOption[]>;
   /**

@@ -67,7 +67,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
       const running = earlier.filter(({ phase }) => phase !== 'waiting_curation');
       const start = earliestStart(running.map((turn) => turn.start));
       try {
-        // Whoever holds the stream hears some of it again, and knows it.
+        // Others who hold the stream get duplicates, which they ignore.
         if (start && stream.isHeld) await stream.rewind(start);
         await Promise.all(running.map((turn) => turn.listen(start ?? null)));
         await stream.connect(own[0]?.lastEventId ?? this.feed.lastEventId ?? this.feed.earlyStart);

@@ -40,7 +40,7 @@ interface ChatComposerProps {
 
 const NO_CANDIDATES: readonly { path: string }[] = [];
 
-/** Drawn again only when something of it has changed, and not with each word of an answer. */
+/** Memoised: not rendered again with each word of an answer. */
 export const ChatComposer = memo(function ChatComposer({
   conversation,
   draftRequest,

@@ -70,7 +70,7 @@ interface SuggestionProps {
   optionRefs: RefObject<(HTMLElement | null)[]>;
 }
 
-/** A lone "@" offers every file of the project, and the arrow keys change only two of them. */
+/** Memoised: a lone "@" offers every file of the project, and the arrow keys change only two of them. */
 const Suggestion = memo(({ path, index, isActive, optionRefs }: SuggestionProps) => (
   <div
     ref={(element) => {

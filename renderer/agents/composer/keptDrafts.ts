@@ -74,7 +74,7 @@ export async function sendDraft(conversation: string, isStored: unknown): Promis
   }
 }
 
-/** Those that are on the screen. */
+/** The composers that are on the screen. */
 const composers = new Map<string, (draft: KeptDraft) => void>();
 
 /** Until the answer is called, the composer of the conversation gets what can't be sent after all. */

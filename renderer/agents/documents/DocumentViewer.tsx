@@ -6,7 +6,7 @@ import { BaseButton, Button, IconButton, isSubmitEnter, MessageListSkeleton, Tex
 import type { PlanningDocument, PlanningDocumentVersion } from '../planning/planningAgent';
 
 const LONGEST_NAME = 255;
-/** So near to its end somebody reads along while the text grows. */
+/** Within so many pixels of its end, the view follows the text as it grows. */
 const NEAR_END = 48;
 
 interface DocumentLabels {
@@ -98,12 +98,12 @@ export function DocumentViewer({
   const isLoaded = text !== undefined;
   const scroller = useRef<HTMLDivElement>(null);
   const isAtEnd = useRef(true);
-  /** They have gone back while it grew. */
+  /** Somebody has scrolled back while the text grew. */
   const isReading = useRef(false);
   useLayoutEffect(() => {
     if (!growing) return;
     return () => {
-      // It is complete, and begins with its title.
+      // The text is complete, and is shown from its title on.
       if (isReading.current) return;
       place.current = 0;
       if (scroller.current) scroller.current.scrollTop = 0;

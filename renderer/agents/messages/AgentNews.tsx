@@ -26,7 +26,7 @@ function newsOf(message: ChatMessage | undefined, before: ChatMessage | undefine
   return turnState ? 'The agent could not answer.' : 'The agent has answered.';
 }
 
-/** Tells those who can't see it that the agent's turn has ended. The answer itself is theirs to read. */
+/** Announces to screen readers that the agent's turn has ended. The answer itself is theirs to read. */
 export function AgentNews({ messages, busy }: AgentNewsProps) {
   const text = useUiText();
   const last = messages.at(-1);

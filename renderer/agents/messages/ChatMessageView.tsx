@@ -38,7 +38,7 @@ interface ChatMessageViewProps extends MessageActions {
   closed?: boolean;
 }
 
-/** One message. It is drawn again only when something of it has changed. */
+/** One message, memoised. */
 export const ChatMessageView = memo(({ message, growing, closed, ...actions }: ChatMessageViewProps) => {
   if (message.role === 'user') {
     return (

@@ -14,7 +14,7 @@ interface MarkdownMessageTextProps {
   growing?: boolean;
 }
 
-/** Another function would draw every text anew. */
+/** Defined once: another function would render every text again. */
 const renderPicture: MarkdownProps['renderImage'] = (picture) => <MessagePicture {...picture} />;
 
 export function MarkdownMessageText({ text, growing = false }: MarkdownMessageTextProps) {

@@ -25,7 +25,7 @@ export function MessagePicture({ src, alt, ...image }: ComponentProps<'img'> & {
       type="button"
       className="quorvel-picture-elsewhere"
       onClick={(event) => {
-        // It can stand in a link.
+        // The button can stand in a link.
         event.preventDefault();
         event.stopPropagation();
         setWanted(src);

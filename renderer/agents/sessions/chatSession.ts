@@ -61,7 +61,7 @@ export const ChatContext = z.object({
   projectId: z.string(),
   pluginType: z.string(),
   pluginName: z.string().optional(),
-  /** The work channel that held the conversation in earlier versions. */
+  /** The legacy work channel that may hold the conversation. */
   legacyWorkChannelId: z.string().optional(),
   /** The local work channel of a planning conversation, or "server-plan-<id>" of one that only the service has. */
   planningWorkChannelId: z.string().optional(),

@@ -22,7 +22,7 @@ const MOST_TURNS = 20;
 
 interface ChatFiles {
   current: string;
-  /** Where an earlier version kept the conversation. It is read while there is no current file, and never written. */
+  /** The legacy file. It is read while there is no current one, and never written. */
   legacy: string | null;
 }
 

@@ -110,7 +110,7 @@ it('leaves a new conversation empty beside the one that the plugin began with', 
   await store.save(context, saved(session('first')));
   const channel = { ...context, planningWorkChannelId: 'wc_1', legacyWorkChannelId: 'wc_1' };
   expect(await store.load(channel)).toBeNull();
-  // They are one.
+  // With the plugin's own channel on the service, both are one conversation.
   expect(await store.load({ ...channel, planningRemoteWorkspaceId: 5 })).not.toBeNull();
 });
 

@@ -21,7 +21,7 @@ export const CatalogPlugin = PublicPlugin.extend({
 });
 export type CatalogPlugin = z.infer<typeof CatalogPlugin>;
 
-/** Without the entries that make no sense: one wrong price takes no other plugin away. */
+/** Skips invalid entries: one wrong price hides no other plugin. */
 export const CatalogPluginList = z.object({
   plugins: z.array(z.unknown()).transform((entries) =>
     entries.flatMap((entry) => {

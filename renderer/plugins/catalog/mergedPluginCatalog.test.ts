@@ -29,7 +29,7 @@ beforeAll(async () => {
     '../../../service/createService',
   );
   service = await startService();
-  // It brings all that it draws with, which takes its time beside other tests.
+  // The service loads all that it draws with, which takes its time beside other tests.
 }, 60_000);
 afterAll(() => service.close());
 beforeEach(async () => {

@@ -50,7 +50,7 @@ export class MergedPluginCatalog implements PluginCatalog {
   }
 
   private async listAll(language = getCurrentLanguage()): Promise<PluginDefinition[]> {
-    // A slow answer is there for the next who ask.
+    // A slow answer is cached for the next call.
     const plugins = await within(CATALOG_PATIENCE_MS, this.mergedPlugins(language)).catch(() => null);
     return plugins ?? this.builtins.list(language);
   }
@@ -64,7 +64,8 @@ export class MergedPluginCatalog implements PluginCatalog {
     const { sessionEpoch } = SessionStore.getState();
     const { plugins } = await ask().catch((error: unknown) => {
       if (sessionEpoch === SessionStore.getState().sessionEpoch) throw error;
-      // The page learns whose it is while its first screen loads, which ends every request. The plugins stay the same.
+      // Retried: a sign-in that is found while the first screen loads aborts every request, and the plugins are the
+      // same for all.
       return ask();
     });
     return plugins;
@@ -80,7 +81,7 @@ export class MergedPluginCatalog implements PluginCatalog {
   });
 }
 
-/** Callers share the load of their language. A failed one is forgotten, so that the next call tries again. */
+/** A cache with one load for each language. A failure isn't cached, so that the next call tries again. */
 function oncePerLanguage<T>(load: (language: UiLanguage) => Promise<T>): (language: UiLanguage) => Promise<T> {
   const loads = new Map<UiLanguage, Promise<T>>();
   return (language) => {

@@ -4,10 +4,10 @@ import { GenerationResultUnconfirmed, type RequestIdentity } from './generationE
 import type { PluginRequestAccepted } from './serviceReplies';
 import type { StreamLog } from './streamLog';
 
-/** A question that nobody could answer is asked again, after pauses that grow. */
+/** Backoff: when the service can't be asked, it is asked again after pauses that grow. */
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
-/** A connection can die without a word, as when the computer sleeps. So the service is also asked now and then. */
+/** A connection can die silently, as when the computer sleeps. So the service is also polled at this interval. */
 const ASK_EVERY_MS = 30_000;
 
 interface Wait<T> {
@@ -23,7 +23,7 @@ interface Wait<T> {
   signal?: AbortSignal;
 }
 
-/** A wait that runs out is no failure: nobody knows what became of the request, and it may still be finished. */
+/** A timeout is no failure: nobody knows what became of the request, and it may still be finished. */
 export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, signal }: Wait<T>): Promise<T> {
   const found = find();
   if (found !== null) return found;
@@ -58,7 +58,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
           try {
             const missed = await recheck();
             if (missed !== null) settle(() => resolve(missed));
-            // It was over, and the stream hadn't told.
+            // The request had ended without an event: the connection is dead.
             if (missed !== null && isInDoubt) void log.reopenStream();
           } catch {
             log.hasGap = true;
@@ -118,8 +118,8 @@ interface SharedWait extends Required<OutcomeWait> {
 }
 
 /**
- * The same for work that has no message of its own, or none that is known: the events of all look alike. Each is a reason to
- * ask: unless it shows whose it is, `recheck` alone knows the end.
+ * As `awaitGenerationOutcome`, for work that has no message of its own, or none that is known: the events of all look
+ * alike. Each is a reason to ask: unless it shows whose it is, `recheck` alone knows the end.
  */
 export async function awaitSharedOutcome(
   accepted: PluginRequestAccepted,

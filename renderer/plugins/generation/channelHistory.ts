@@ -34,7 +34,7 @@ interface CursorPage<Item, Cursor> {
 
 const MOST_PAGES = 1000;
 
-/** The items of a list that comes in pages, until there are enough. A server that repeats itself ends it. */
+/** Reads the pages of a list until there are enough items. A repeated cursor ends it. */
 async function collectCursorPages<Item, Cursor>(
   loadPage: (cursor: Cursor | undefined) => Promise<CursorPage<Item, Cursor>>,
   isEnough: (items: readonly Item[]) => boolean,

@@ -6,7 +6,7 @@ import { failureText } from '../../ui';
 import { OutcomeUnknown } from './generationErrors';
 import { awaitJobNews, listOpenJobs, type OpenJobStores, openJobEntry, type PluginPlace } from './openJobs';
 
-/** Where they stand for the screens, beside whatever else the work tells. */
+/** The store in which screens find the entries, beside other state of the work. */
 interface FreshStore {
   getState(): { entries: readonly MediaHistoryEntry[] };
   setState(next: { entries: readonly MediaHistoryEntry[] }): void;
@@ -41,7 +41,7 @@ export class FreshEntries {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
-  /** Lists what is being made from now on, in place of what the service never took. What it may have taken stays. */
+  /** Adds an optimistic entry, in place of failed ones that the service never took. What it may have taken stays. */
   begin(inputs: MediaHistoryInputs, creditCost: number): MediaHistoryEntry {
     this.drop(({ id, status }) => status === 'failed' && id.startsWith('optimistic_'));
     const id = createId('optimistic');

@@ -10,13 +10,16 @@ export interface RequestIdentity {
   workChannelMessageId?: number | null;
 }
 
-/** Nobody knows yet what has become of a request. Something may have been made, and paid for: another try makes another. */
+/**
+ * Nobody knows yet what has become of a request. Something may have been made, and paid for: a retry would make a
+ * duplicate.
+ */
 export class OutcomeUnknown extends ExplainedError {
   /** The job that it is looked for under. */
   jobId?: string;
 }
 
-/** A result that nobody could tie to its request. It was paid for, and may stand in the history. */
+/** A result that couldn't be matched to its request. It was paid for, and may stand in the history. */
 export class GenerationResultUnconfirmed extends OutcomeUnknown {
   override readonly name = 'GenerationResultUnconfirmed';
 

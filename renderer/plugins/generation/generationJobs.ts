@@ -54,7 +54,7 @@ interface PreparedRequest {
   trace: Trace | null;
 }
 
-/** By this it is found out what the service has taken when its answer is lost. */
+/** Finds the request in the service's history when the answer to it is lost. */
 interface Trace {
   /** Kept in the job before the request leaves. */
   note: JsonMap;
@@ -71,7 +71,7 @@ export class GenerationJobs {
 
   constructor(private readonly ports: GenerationPorts) {}
 
-  /** Whether the job is followed now; a look back must leave it alone. */
+  /** Whether the job is followed now; `JobRecovery` must leave it alone. */
   isRunning(jobId: string): boolean {
     return this.running.has(jobId);
   }
@@ -279,7 +279,7 @@ export class RunningJob {
     await Promise.all([this.update({ status: 'running', progress: 10, result, remoteThreeD }), this.bestEffort(bind)]);
   }
 
-  /** Never fails: what the service does goes on without it. */
+  /** Best effort: never fails, since the service goes on without it. */
   private async update(changes: Partial<QueueJob>): Promise<void> {
     if (this.hasEnded) return;
     this.record = { ...this.record, ...changes };

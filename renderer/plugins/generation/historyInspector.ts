@@ -57,7 +57,7 @@ export function historyInputs(content: unknown): MediaHistoryInputs {
   const { references, inspectorTags, options } = parseHistoryInspector(content);
   const { prompt } = Content.parse(content);
   return {
-    // Forms used to end lines in their own way.
+    // Older messages have CRLF line ends.
     prompt: isText(prompt) ? prompt.replaceAll('\r', '') : '',
     referenceCount: references.length,
     inspectorTags,

@@ -201,7 +201,7 @@ describe('while the stream is silent', () => {
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     await vi.advanceTimersByTimeAsync(30_000);
     expect((await done).outputs[0]?.url).toBe(url);
-    // The next one shall hear of its end at once.
+    // The dead connection was replaced, so that the next request hears of its end at once.
     expect(app.stream.ensureStarted).toHaveBeenCalledTimes(2);
     expect(vi.getTimerCount()).toBe(0);
   });
@@ -779,7 +779,7 @@ describe('after the application was killed', () => {
     await killAfter(Number.POSITIVE_INFINITY);
     app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40)] }));
     const download = vi.spyOn(app.disk, 'downloadToFile');
-    // Its way is closed now, which is no reason to give it up.
+    // The download fails for now, and is tried again.
     download.mockRejectedValueOnce(new Error('The download has stopped.'));
     await service.recoverPendingResults();
     expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });

@@ -36,7 +36,7 @@ export function afterFailure(job: QueueJob, failure: unknown): QueueJob {
   }
   const isCancelled = failure instanceof GenerationEnded && failure.isCancelled;
   if (isCancelled || failure instanceof SpriteGenerationCancelled) return { ...job, status: 'canceled' };
-  // It may have arrived, and be paid for.
+  // The request may have arrived, and be paid for.
   const isOpen = failure instanceof GenerationUnanswered;
   return { ...job, status: isOpen ? 'result_unconfirmed' : 'failed', errorMessage: describeFailure(failure) };
 }

@@ -74,7 +74,7 @@ export class JobRecovery {
       if (isResting || !this.isWaiting(job, session)) continue;
       try {
         const status = await this.settle(job, session);
-        // It was asked for, and nobody knows it.
+        // The service was asked, and doesn't know the job.
         if (status === null && session.isCurrent() && ageOf(job) > this.patienceWith(job)) {
           this.resting.set(job.id, { until: Number.POSITIVE_INFINITY, pause: 0 });
         }
@@ -150,7 +150,7 @@ export class JobRecovery {
 /** Whether the service has given neither its message nor a job to ask for. */
 const isUnnamed = (job: QueueJob) => requestOf(job).sent !== undefined && !job.remoteThreeD;
 
-/** At every look the same, so that no file is saved under a second name. */
+/** The same time at every try, since files are named after it: another one would save a duplicate. */
 function withTimeOf(job: QueueJob, made: Made): Made {
   if (made.kind !== 'entry') return made;
   return { ...made, entry: { ...made.entry, createdAt: requestOf(job).madeAt ?? job.audit.createdAt } };

@@ -14,7 +14,7 @@ export type Made =
 /** Where a result is once its saving has ended. */
 export type Kept =
   | { isKept: true; entry?: MediaHistoryEntry }
-  /** `willRetry`: its way was closed, not its place. It is saved as soon as the way is open again. */
+  /** `willRetry`: the failure may be temporary, and the result is saved as soon as it passes. */
   | { isKept: false; entry?: MediaHistoryEntry; failure: unknown; willRetry: boolean };
 
 export type ResultPlace = Pick<MediaHistory, 'archiveEntry' | 'appendOutput'>;

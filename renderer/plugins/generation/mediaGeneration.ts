@@ -29,7 +29,7 @@ export interface MediaGenerateRequest {
 export interface MediaGenerateResult {
   outputs: MediaHistoryOutput[];
   historyEntry: MediaHistoryEntry;
-  /** It is being saved in its project. */
+  /** Settles when the result is saved in its project, or can't be. */
   kept: Promise<Kept>;
 }
 

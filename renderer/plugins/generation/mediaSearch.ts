@@ -61,7 +61,7 @@ export class MediaSearch {
       : await find().catch((failure: unknown) => {
           console.warn('Could not read the result of a finished generation.', failure);
         });
-    // It is there, and paid for: no failure, but nothing that could be shown now. The list may be late.
+    // The result is there, and paid for: no failure, but nothing that could be shown now. The list may be late.
     if (!hasResult(content)) throw new GenerationResultUnconfirmed(request);
     return resultEntry(content, String(messageId), order);
   }

@@ -127,7 +127,7 @@ export const CurationAnalysis = z.object({
 });
 export type CurationAnalysis = z.infer<typeof CurationAnalysis>;
 
-/** The same for music and effects. */
+/** As `CurationAnalysis`, for music and effects. */
 export const SoundCurationAnalysis = z.object({
   curationType: fieldOr(z.string(), ''),
   fields: fieldOr(z.record(z.string(), z.union([z.string(), z.number()]).nullable()), {}),

@@ -77,7 +77,7 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
       return heard.catch(() => new Promise<never>(() => {}));
     };
 
-    // The service may lose its patience first.
+    // The service may time out first.
     const asking = new AbortController();
     const answers = await Promise.race([onCuration(request, asking.signal), hear(asking.signal)]);
     asking.abort();
@@ -129,7 +129,7 @@ export const cancellationOf = (
 
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 10_000;
-/** Whoever asks too often, or too slowly, is told so, but not refused. */
+/** Temporary: an expired session, a timeout, or too many requests. Any other 4xx is a refusal. */
 const PASSING = [401, 408, 429];
 
 const isRefusal = (failure: unknown): failure is ApiError =>
@@ -149,8 +149,8 @@ export async function replyOnce(api: ApiClient, reply: QuestionReply): Promise<P
 }
 
 /**
- * The same request again until there is an answer to it: what was paid for isn't lost with a connection, and the service
- * takes it once. That it refuses another try says nothing: it may have taken the one before.
+ * Retries until there is an answer: what was paid for isn't lost with a connection, and the request is idempotent. When
+ * a retry is refused, that says nothing: the service may have taken an earlier try.
  */
 async function replyUntilTaken(
   api: ApiClient,

@@ -29,7 +29,7 @@ export class StreamLog {
     this.events = this.events.filter((event) => this.isWanted(event));
   }
 
-  /** For a stream whose connection has died without a word. Its listeners stay. */
+  /** For a connection that has died silently. The stream's listeners stay. */
   async reopenStream(): Promise<void> {
     try {
       await this.stream.stop();

@@ -22,10 +22,7 @@ const createReadings = (): Readings =>
     { groupOf: ({ projectId }) => projectId, most: MOST_PROJECTS },
   );
 
-/**
- * What the project keeps of a plugin's results. Whoever asks before it has changed gets the same reading: long histories
- * take a while.
- */
+/** What the project keeps of a plugin's results, cached until it changes: long histories take a while to read. */
 export function readLocalHistory(
   { mediaHistory }: Pick<AppServices, 'mediaHistory'>,
   context: GenerationContext,

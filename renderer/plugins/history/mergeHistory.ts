@@ -65,7 +65,7 @@ function withLocalFiles(entry: MediaHistoryEntry, twin: MediaHistoryEntry): Medi
     const saved = twin.outputs.find((other) => sameHistoryOutput(output, other, twin.id === entry.id));
     if (!saved) return output;
     const { name, localPath, saveError } = saved;
-    // The service calls it after another moment than the file.
+    // The file's own name: the service names the output after another time.
     return { ...output, ...(localPath && { name }), localPath, saveError };
   });
   return { ...entry, outputs };
@@ -87,7 +87,7 @@ export function mergeCategoryHistory(
     const pluginType = serverType ?? channel.pluginType;
     const key = categoryHistoryKey(pluginType, entry.id);
     const known = merged.get(key);
-    // A page from before the result came knows less.
+    // Stale: this page was read before the result came.
     if (known && entry.outputs.length === 0 && known.entry.outputs.length > 0) continue;
     const [joined = entry] = known ? mergeHistoryEntries([entry], [known.entry]) : [];
     merged.set(

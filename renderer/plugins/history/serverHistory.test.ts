@@ -141,7 +141,7 @@ describe('reading everything again', () => {
     const again = server.history.read({ since });
     expect(await server.history.read()).toBe(known);
     expect([(await again).length, server.surprises.mock.calls.length]).toEqual([99, 1]);
-    // It was read since.
+    // All of it was read since then.
     expect(await server.cost({ since })).toBe(0);
     await server.history.read({ since: performance.now() });
     expect(server.surprises).toHaveBeenCalledOnce();

@@ -26,7 +26,7 @@ interface HistorySource<Message, Cursor> {
   readPage(cursor: Cursor | undefined, missing: number): Promise<HistoryPage<Message, Cursor>>;
   /** Grows whenever the server reports that something has changed. */
   version(): number;
-  /** Everything was read again, and nobody had reported what is different. */
+  /** Called when a complete reading has found changes that nobody had reported. */
   onSurprise(): void;
 }
 
@@ -63,7 +63,7 @@ const LARGEST_PAGE = 100;
 
 export const pageSizeFor = (missing: number): number => Math.max(SMALLEST_PAGE, Math.min(missing, LARGEST_PAGE));
 
-/** What is pending for longer never ends, and every reading would go down to it. */
+/** Work that is pending for longer counts as orphaned: else every reading would go down to it. */
 const LONGEST_WORK_MS = 24 * 60 * 60_000;
 const MOST_PAGES = 1000;
 
@@ -72,7 +72,7 @@ const isPending = ({ status, createdAt }: ServerMessage) =>
 
 const deletedMessages = new WeakMap<ApiClient, Set<string>>();
 
-/** No history shows them again, whatever a page says that was on its way. */
+/** Hides deleted messages from all histories, also when a stale page still lists them. */
 export function noteDeletedMessages(api: ApiClient, ids: readonly number[]): void {
   deletedMessages.set(api, new Set([...(deletedMessages.get(api) ?? []), ...ids.map(String)]));
 }
@@ -83,7 +83,7 @@ export function noteDeletedMessages(api: ApiClient, ids: readonly number[]): voi
  */
 export class ServerHistory<Message extends ServerMessage, Cursor> {
   private known: Known<Message, Cursor> = begin();
-  /** Takes its place once it is as long. */
+  /** A new reading, which replaces `known` once it is as long. */
   private renewed: Known<Message, Cursor> | null = null;
   private shown: readonly Message[] = [];
   private doubts = 0;
@@ -174,10 +174,10 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     const { messages, nextCursor: next, hasNext } = await this.source.readPage(known.next ?? undefined, missing);
     for (const message of messages) {
       if (known.messages.has(message.id)) continue;
-      // Whoever has made something of a message needn't do so again.
+      // An unchanged message stays the same object, so that nothing derived from it is made again.
       known.messages.set(message.id, replaceEqualDeep(this.known.messages.get(message.id), message));
     }
-    // A server that names a place twice would go round for ever.
+    // A repeated cursor would be an endless loop.
     const isLast =
       hasNext === false || next == null || known.usedCursors.has(next) || known.usedCursors.size === MOST_PAGES;
     known.next = isLast ? null : next;

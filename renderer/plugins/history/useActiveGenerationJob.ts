@@ -11,6 +11,6 @@ export function useActiveGenerationJob(projectId: string, pluginType: string): Q
     const jobs = await queue.listByProject(projectId);
     return jobs.find((job) => job.pluginType === pluginType && (job.status === 'running' || job.status === 'queued'));
   }, [queue, projectId, pluginType, revision]);
-  // While another plugin's job is looked up, the earlier one is still there.
+  // Stale data of another plugin is ignored until this one's job is looked up.
   return data?.projectId === projectId && data.pluginType === pluginType ? data : null;
 }

@@ -35,7 +35,7 @@ export function useSaveOutput(defaultContext?: GenerationContext) {
   const services = useServices();
   return (output: MediaHistoryOutput, options: SaveOptions = {}): Promise<SaveResult> => {
     const { context = defaultContext, entry } = options;
-    // Pressed twice, it is still one file.
+    // Deduplicated: a double click saves one file.
     const key = JSON.stringify([context?.projectId, entry?.id, output.id, output.url]);
     const running =
       saving.get(key) ?? saveOutput(services, output, { ...options, context }).finally(() => saving.delete(key));

@@ -105,7 +105,7 @@ function FormedText({ content, components }: { content: string; components: Comp
 
 /** HTML inside the text is only text, but for line breaks. */
 export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, renderImage }: MarkdownProps) => {
-  // Other components would draw every code block anew with each word that an agent adds.
+  // Memoised: new components would render every code block again with each word that an agent adds.
   const components = useMemo(
     () => markdownComponents({ language, onOpenLink, renderImage }),
     [language, onOpenLink, renderImage],

@@ -8,7 +8,7 @@ interface MediaNewsProps {
   media: Pick<MediaWorkspaceState, 'run' | 'error' | 'isOutcomeUnknown'>;
 }
 
-/** Tells those who can't see it that their result is there, has failed or waits for an answer: once, and briefly. */
+/** Announces to screen readers that a result is there, has failed or waits for an answer: once, and briefly. */
 export function MediaNews({ name, media: { run, error = '', isOutcomeUnknown } }: MediaNewsProps) {
   const { t } = useTranslation();
   const newsOf = () => {

@@ -23,7 +23,7 @@ interface MediaWorkspaceBodyProps {
   media: MediaWorkspaceState;
   /** The newest entry of this plugin or finished one of another. */
   previewSource?: CategoryHistoryItem;
-  /** It isn't known yet whether there is one. */
+  /** It isn't known yet whether there is a preview. */
   loading: boolean;
   blockedNotice?: string;
   historyRail: ReactNode;
@@ -95,7 +95,7 @@ export function MediaWorkspaceBody({
     const { pluginType, category } = previewSource?.channel ?? {};
     const isOwn = pluginType === undefined || pluginType === media.context.pluginType;
     const retry = () => {
-      // It stands in the history until it is known: an empty one would invite people to pay again.
+      // Work with an unknown outcome stands in the history: an empty one would invite people to pay again.
       if (media.isOutcomeUnknown) return onCheckHistory();
       if (!media.lacksCredits) return void media.retry(entry);
       media.forgetFailure();

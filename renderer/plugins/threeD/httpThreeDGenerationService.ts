@@ -40,7 +40,7 @@ import { AnimationPresetCatalog, RigCatalog, ThreeDHistoryItem, ThreeDHistoryPag
 const THREE_D_RESULT_TIMEOUT_MS = 1_800_000;
 const HISTORY_PAGE_SIZE = 24;
 
-/** A conversion that was made before comes at once, as `result`. */
+/** An earlier conversion is answered at once from the service's cache, as `result`. */
 const CommandReply = PluginRequestAccepted.extend({ result: optionalField(z.string()) }).transform(
   ({ result, ...reply }) => (result ? { ...reply, content: { result } } : reply),
 );
@@ -264,7 +264,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
       recheck: async () => {
         if (!job.isOwnerHere()) return null;
         const outcome = await this.search.findOutcome(asyncJobId ? operation : await job.identify(operation));
-        // Nobody has reported what the histories lack.
+        // This outcome was polled, not reported: the histories don't know yet that they are stale.
         if (outcome) {
           const { work_channel_id, work_channel_message_id } = outcome;
           historyBindingsStore.getState().invalidate(work_channel_id, work_channel_message_id);

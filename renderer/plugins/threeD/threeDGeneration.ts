@@ -16,7 +16,7 @@ export interface ThreeDOperationResult {
   resultUrl: string | null;
   /** The new model; null for work on another one. */
   entry: MediaHistoryEntry | null;
-  /** It is being saved in its project. */
+  /** Settles when the result is saved in its project, or can't be. */
   kept: Promise<Kept>;
 }
 

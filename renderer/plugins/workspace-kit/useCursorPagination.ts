@@ -14,7 +14,7 @@ interface CursorPagination<Item, Cursor> {
   enabled?: boolean;
 }
 
-/** A list that comes page by page. A service that names a cursor twice ends it. */
+/** A list that comes page by page. A repeated cursor ends it. */
 export function useCursorPagination<Item, Cursor>({
   queryKey,
   initialPageParam,
@@ -35,7 +35,7 @@ export function useCursorPagination<Item, Cursor>({
   });
   const { data, hasNextPage, isFetching, isFetchNextPageError, fetchNextPage, refetch } = query;
 
-  // The same list until a page comes: whoever computes something from it does so once.
+  // Memoised, so that what is computed from the list is computed once for each page.
   const items = useMemo(() => data?.pages.flatMap((page) => page.items) ?? [], [data]);
   const key = JSON.stringify(queryKey);
   const loading = useRef<{ key: string; page: Promise<unknown> } | null>(null);

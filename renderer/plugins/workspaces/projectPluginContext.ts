@@ -11,7 +11,7 @@ export interface ProjectPluginContext {
   category: PluginCategory;
   name: string;
   inputMode: InputMode;
-  /** What an earlier version kept in a work channel of the plugin, where the project has one. */
+  /** Legacy data from a work channel of the plugin, where the project has one. */
   legacyWorkChannelId?: string;
   legacyRemotePluginKey?: string;
   legacyCodeSource?: WorkChannel['codeSource'];

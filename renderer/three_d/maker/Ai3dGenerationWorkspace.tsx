@@ -31,7 +31,7 @@ import { useThreeDStaging } from './state/useThreeDStaging';
 await loadTexts('threeD', 'media', 'agents');
 
 export function Ai3dGenerationWorkspace(props: PluginWorkspaceProps) {
-  // Nothing of one plugin's maker lives on in another's.
+  // Mounted anew for another plugin, so that it takes over no state.
   return <Maker key={props.channel.scopeKey} {...props} />;
 }
 

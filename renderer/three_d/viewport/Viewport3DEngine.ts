@@ -164,7 +164,7 @@ export class Viewport3DEngine {
       this.stage.show(assets);
     } else if (this.isStage) {
       this.isStage = false;
-      // The one model stands where nobody looks who has just gone along a whole stage.
+      // Restores the camera of the single model, which the view of a stage may miss.
       if (this.singleView) this.camera.place = this.singleView;
       this.stage.clear();
       this.options.onLoadingChange?.(false);
@@ -271,7 +271,7 @@ export class Viewport3DEngine {
     if (this.camera.isAnimated) this.camera.animate(performance.now());
     else if (this.turns && !this.single.isPlaying && !this.drag) this.camera.turn(TURN_A_FRAME);
     this.emitOrientation(false);
-    // What stands still stays as it was drawn: a large model would take all the time that the page has.
+    // Renders only after a change: a large model would take all the time that the page has.
     const { revision, active } = this.camera;
     if (this.isStale || this.single.isPlaying || revision !== this.drawnView) {
       this.drawShadow();

@@ -53,7 +53,9 @@ function createGrid(): LineSegments {
   return new LineSegments(geometry, new LineBasicMaterial(material));
 }
 
-/** Both see the floor, one from below: a place has the same point in all pictures. */
+/**
+ * The vertex shader of both materials. `place` is the same point of the floor in every picture, also seen from below.
+ */
 const FLOOR = `
   varying vec2 place;
   varying vec2 fromMiddle;

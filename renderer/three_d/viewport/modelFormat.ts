@@ -7,7 +7,7 @@ export function detectModelFormat(url: string): ModelFormat {
     const { hash, pathname } = new URL(url, 'http://model.invalid');
     name = hash.length > 1 ? decodeURIComponent(hash.slice(1)) : pathname;
   } catch {
-    // Then the whole address has to do.
+    // Not a valid address: all of it counts as the name.
   }
   return /\.fbx$/i.test(name) ? 'fbx' : 'gltf';
 }

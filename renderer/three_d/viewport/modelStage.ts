@@ -106,7 +106,7 @@ export class ModelStage {
     let plane = new Plane(new Vector3(0, 1, 0), -(layout?.position.y ?? 0));
     let start = Math.abs(ray.direction.y) < FLATTEST ? null : ray.intersectPlane(plane, new Vector3());
     if (!start) {
-      // It goes sideways instead.
+      // The model then moves sideways.
       start = nearest.hit.point;
       const ahead = camera.getWorldDirection(new Vector3()).setY(0).normalize();
       plane = new Plane().setFromNormalAndCoplanarPoint(ahead, start);

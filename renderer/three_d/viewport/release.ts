@@ -2,7 +2,7 @@ import type { LineSegments, Material, Mesh, Object3D, Texture } from 'three';
 
 const isTexture = (value: unknown): value is Texture => (value as Texture | null)?.isTexture === true;
 
-/** A material and its textures, whose pictures the browser would keep otherwise. Twice does no harm. */
+/** A material and its textures, whose pictures the browser would keep otherwise. Idempotent. */
 export function releaseMaterial(material: Material): void {
   for (const value of Object.values(material)) {
     if (!isTexture(value)) continue;

@@ -59,7 +59,7 @@ function distanceOf({ values }: Track): number {
   return farthest;
 }
 
-/** The same movement on the spot. */
+/** A copy of the clip that moves on the spot. */
 export function lockRootMotion(clip: AnimationClip, root: Object3D): AnimationClip {
   const copy = clip.clone();
   const names = [root.name, findHipsBone(root)?.name].filter((name) => !!name);

@@ -24,7 +24,7 @@ export class SingleModel {
   private readonly options: SingleModelOptions;
   private kind: ModelKind;
   private url: string | null = null;
-  /** Everything that was begun under an earlier one is void. */
+  /** Grows with each load: what was begun under an earlier token is stale. */
   private token = 0;
   private layoutKey: string | null = null;
   private lockedScale: number | null = null;
@@ -71,7 +71,7 @@ export class SingleModel {
     }
   }
 
-  /** Gives the floor to somebody else. */
+  /** Removes the model when a stage takes its place. */
   leave(): void {
     this.url = null;
     this.token += 1;

@@ -28,7 +28,7 @@ export async function readPlanHistoryPage(
   return {
     items: messages.flatMap((message, index) => {
       const questions = toQuestions(message);
-      // They wait for an answer as long as nothing was said after them.
+      // Questions wait for an answer as long as nothing was said after them.
       if (questions) return message === newest ? questions : { ...questions, answers: {} };
       return toChatMessage(message, index) ?? [];
     }),

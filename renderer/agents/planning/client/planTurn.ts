@@ -93,7 +93,7 @@ export function planTurnResult(
       const pendingCuration = { interactionId, workChannelMessageId: messageId };
       return { state: { ...state, pendingCuration }, messages: [questions], workChannelMessageId: saidId };
     }
-    // Nobody could answer them, and without an answer the agent goes no further.
+    // Questions that can't be read can't be answered, and without an answer the agent goes no further.
     if (!text) throw failed();
   } else if (status !== 'completed') {
     throw failed();

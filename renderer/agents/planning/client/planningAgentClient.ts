@@ -363,7 +363,7 @@ export class PlanningAgentClient implements PlanningAgent {
     return !(await readChannelPage(this.parts.api, workChannelId, undefined, 1).catch(unlessNotFound));
   }
 
-  /** Without it the conversation is still found among those of the project. */
+  /** Best effort: without the link the conversation is still found among those of the project. */
   private async keepWorkspace(context: ChatContext, workChannelId: number): Promise<void> {
     const { projects, workChannels, projectSync, onProjectsChanged } = this.parts;
     const { projectId, planningRemoteWorkspaceId, planningWorkChannelId } = context;

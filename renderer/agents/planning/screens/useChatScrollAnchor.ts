@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 
-/** So near to the end somebody reads along. */
+/** Within so many pixels of the end, the view follows new messages. */
 const NEAR_END = 80;
-/** So near to the start older messages are asked for. */
+/** Within so many pixels of the start, older messages are loaded. */
 const NEAR_START = 100;
 
 const SHOWN_WITHIN_MS = 500;

@@ -98,7 +98,7 @@ export class ConversationDocuments {
   saveNew(): Promise<boolean> {
     const { unsaved } = this;
     return this.inTurn(async () => {
-      // It was done meanwhile, or will be when the turn has ended that has begun.
+      // The turn was saved meanwhile, or will be with the one that has begun since.
       if (!unsaved || this.unsaved !== unsaved) return;
       const listed = await this.read();
       const before = unsaved.isSeen && this.known ? this.known : olderVersionKeys(listed);
@@ -125,7 +125,7 @@ export class ConversationDocuments {
   private async save(documents: readonly PlanningDocument[]): Promise<void> {
     const { projects, scopedFs, context } = this.parts;
     const project = await projects.getById(context.projectId);
-    // They wait for the folder to come back.
+    // The documents wait for the folder to come back.
     if (!project) throw new ProjectFolderMissingError();
     await autosavePlanningDocuments(scopedFs, project, documents);
   }

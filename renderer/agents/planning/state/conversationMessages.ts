@@ -17,12 +17,12 @@ type SaidMessages = { messages: readonly ChatMessage[] } & (
 /** What was said in a conversation: the project's copy, joined with what the service has of it. */
 export class ConversationMessages {
   readonly state: StoreApi<SaidMessages>;
-  /** Counts what was said here: a history that was asked for before knows nothing of it. */
+  /** Counts what was said here: a history that was asked for before is stale. */
   edits = 0;
   private createdAt = new Date().toISOString();
   private isStored = false;
   private writing: Promise<unknown> = Promise.resolve();
-  /** A write that hasn't begun, and so takes along whatever is said until then. */
+  /** The queued write, which also saves whatever is said until it begins. */
   private nextWrite: Promise<boolean> | null = null;
   private later: ReturnType<typeof setTimeout> | undefined;
 

@@ -1,4 +1,4 @@
-/** Words come faster than they can be drawn: what arrives within a frame is drawn once. */
+/** Throttles drawing to once a frame: words come faster than they can be drawn. */
 export class OncePerFrame {
   private request: number | null = null;
 

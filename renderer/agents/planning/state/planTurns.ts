@@ -32,7 +32,7 @@ export interface SaidTurn {
   questionsId?: string;
   /** What was written for it. */
   draft?: PlanDraft;
-  /** It was said elsewhere, or before the application was closed. */
+  /** The turn was begun elsewhere, or before the application was closed. */
   isTakenUp?: boolean;
   /** null: the service has never got it. */
   start(turn: PlanTurn): Promise<PlanTurnResult | null>;

@@ -112,7 +112,7 @@ export class PlanningChat {
     return this.parts.agent.listMessages(this.parts.context, page);
   }
 
-  /** Oldest first. False: something was said since it was asked for, and it knows nothing of that. */
+  /** Oldest first. False for a stale history: something was said since it was asked for. */
   takeHistory(history: readonly ChatMessage[], isOpen = false): boolean {
     if (!this.messages.isReady || this.askedAt !== this.messages.edits) return false;
     const isAnswered = this.messages.join(history);

@@ -21,7 +21,7 @@ export function usePlanningHistory(chat: PlanningChat, context: ChatContext) {
     fetchPage: (cursor, signal) => chat.readHistory({ cursor, limit: PAGE_SIZE, signal }),
   });
   const { items, data, dataUpdatedAt } = pages;
-  /** Those whose messages are shown. */
+  /** How many pages are shown. */
   const [historyPages, setHistoryPages] = useState(0);
   const isRead = said.phase === 'ready';
   const takePages = useEffectEvent(() => {

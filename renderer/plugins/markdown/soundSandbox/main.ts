@@ -7,7 +7,7 @@ declare global {
   var Tone: SynthesisLibrary;
 }
 
-// The one way out that no content policy closes.
+// WebRTC is the one way out that no content security policy closes.
 for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(globalThis, name);
 
 limitBuffers();

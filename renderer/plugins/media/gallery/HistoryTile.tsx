@@ -47,7 +47,7 @@ interface HistoryTileProps {
   onPress(entryId: string): void;
 }
 
-/** One result in the gallery. While others scroll into sight it isn't drawn again. */
+/** One result in the gallery. Memoised, since others scroll into sight all the time. */
 export const HistoryTile = memo(function HistoryTile(props: HistoryTileProps) {
   const language = useUiLanguage();
   if (!isFinished(props.entry)) {

@@ -143,7 +143,7 @@ export function MediaHistoryGrid({
       className="relative flex min-h-0 flex-1 flex-col"
       onKeyDown={(event) => {
         if (event.key !== 'Escape' || event.defaultPrevented) return;
-        // For React the dialogs lie inside; their Escape is their own.
+        // React passes on events of the dialogs too, though they lie elsewhere in the page: their Escape is their own.
         if (!event.currentTarget.contains(event.target as Node)) return;
         if (selection.isOpen) selection.toggleOpen();
         else closeDetail();

@@ -3,7 +3,7 @@ import { ImageOff } from 'lucide-react';
 import { useTranslation } from '../../../text';
 
 interface PictureWaitProps {
-  /** It can't be had now. */
+  /** The picture can't be loaded now. */
   isMissing: boolean;
 }
 

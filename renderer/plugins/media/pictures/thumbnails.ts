@@ -15,7 +15,7 @@ interface Wanted {
 
 /** Small copies of pictures, by the pictures' addresses. */
 class Thumbnails {
-  /** The one that was used last stands last. */
+  /** A cache. The copy that was used last stands last. */
   private readonly made = new Map<string, string>();
   private readonly running = new Map<number, string>();
   private wanted: Wanted[] = [];
@@ -23,7 +23,7 @@ class Thumbnails {
   private requests = 0;
   private awaited: (() => void)[] = [];
 
-  /** The first copies don't wait for it then. */
+  /** Starts the worker ahead, so that the first copies don't wait for it. */
   start(): void {
     this.worker ??= this.startWorker();
   }

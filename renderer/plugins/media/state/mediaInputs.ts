@@ -61,7 +61,7 @@ const slotOf = (file: File): ReferenceSlot => ({ fileName: file.name, previewUrl
 /** What people have entered for one plugin of a project. It waits for them while they are elsewhere. */
 export class MediaInputs {
   readonly state;
-  /** Grows with each look at an earlier generation: what comes late for the one before is not taken. */
+  /** Counts the restorations of earlier generations: stale results of the one before are dropped. */
   private restorations = 0;
 
   constructor(
@@ -122,7 +122,7 @@ export class MediaInputs {
     try {
       const file = await this.whileReading(() =>
         this.readPicture(name, url ?? localPath).catch((error: unknown) => {
-          // Its file is there without the service too.
+          // The fallback is the output's file in the project.
           if (!url || !localPath) throw error;
           return this.readPicture(name, localPath);
         }),

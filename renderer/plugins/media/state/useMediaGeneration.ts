@@ -21,7 +21,7 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
     error: failure === null ? undefined : failureText(failure),
     /** The entry of the generation that the error tells of. The service may know more about it by now. */
     failedEntryId: run.phase === 'failed' ? run.entryId : null,
-    /** It may have been made and paid for: another try would be another generation. */
+    /** The result may have been made and paid for: a retry would be another generation. */
     isOutcomeUnknown: failure instanceof OutcomeUnknown,
     lacksCredits: lacksCredits(failure),
     unsaved,

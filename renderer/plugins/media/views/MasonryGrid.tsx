@@ -20,8 +20,8 @@ const RULES = {
 };
 
 /**
- * A grid of any length: only the cards in sight exist. It is one Tab stop, in which the arrow keys move, and Home and End
- * lead to its ends.
+ * A grid of any length: only the cards in sight are rendered. It is one Tab stop, in which the arrow keys move, and
+ * Home and End lead to its ends.
  */
 export function MasonryGrid<Item>({
   items,
@@ -75,7 +75,7 @@ export function MasonryGrid<Item>({
     if (top <= 0 || !from || !to) return;
     const now = scroller.getBoundingClientRect().top - grid.current.getBoundingClientRect().top;
     scroller.scrollTop += top + to.top - from.top - now;
-    // What is there now is drawn before anybody sees it.
+    // Renders the cards that are in sight now, before the browser paints.
     scroller.dispatchEvent(new Event('scroll'));
   });
 

@@ -153,7 +153,7 @@ function ResultImage({ src, name }: { src: string; name: string }) {
   const [isShown, setShown] = useState(false);
   const show = async (image: HTMLImageElement) => {
     image.toggleAttribute('data-small', image.naturalWidth < SMALL);
-    // Otherwise a large one would come in strips.
+    // Shown once it is decoded: a large picture would appear in strips.
     await image.decode().catch(() => {});
     setShown(true);
   };

@@ -10,7 +10,7 @@ interface OutputStatePanelProps {
   labels: Record<'empty' | 'failed' | 'pending' | 'loading', string> & { retry: ReactNode };
   /** What failed. */
   error?: string;
-  /** It may be there all the same. */
+  /** The result may be there all the same. */
   isUnconfirmed?: boolean;
   onRetry?(): void;
   /** In percent. */

@@ -12,7 +12,7 @@ const RUN_TONES: Record<RunRecord['status'], BadgeTone> = {
   pending: 'warning',
 };
 
-/** What an earlier version has run in the plugin's work channel, the newest first. */
+/** The legacy runs of the plugin's work channel, the newest first. */
 export function LegacyRunHistory({ channel }: { channel: ProjectPluginContext }) {
   const { t } = useTranslation();
   const runs = (channel.legacyRunRecords ?? []).toSorted((a, b) => Date.parse(b.startedAt) - Date.parse(a.startedAt));

@@ -14,7 +14,7 @@ import { newAudit, nowIso, touched } from '../../../projects/model/recordValues'
 export interface CurationContext {
   projectId: string;
   pluginType: string;
-  /** Where an earlier version kept the session. */
+  /** The legacy work channel that may hold the session. */
   legacyWorkChannelId?: string;
 }
 

@@ -23,7 +23,7 @@ export function useCurationSession({ projectId, pluginType, category, legacyWork
     () => curationSessionOps.ensure(deps, context),
     [context, revision, curationSessions],
   );
-  // Until the session of another plugin is there, the last one's stays in the data.
+  // Stale data of another plugin is ignored until this one's session is there.
   const isOurs = data?.projectId === projectId && data.pluginType === pluginType;
   const session: CurationSession | null = isOurs ? data : null;
   const previewId = session?.previewLocalAssetId;

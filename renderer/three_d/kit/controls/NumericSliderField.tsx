@@ -28,7 +28,7 @@ export function NumericSliderField({
   ariaLabel,
   onCommit,
 }: NumericSliderFieldProps) {
-  // What is typed holds for the value that it was begun with.
+  // The typed text is dropped when the value changes from elsewhere.
   const [edit, setEdit] = useState<{ text: string; from: number } | null>(null);
   const cancelled = useRef(false);
   const text = edit?.from === value ? edit.text : formatted(value, decimals);

@@ -82,7 +82,7 @@ export class StageSourceCache {
     return bytes && { path, bytes, isWhole: isWholeModel(path, bytes) };
   }
 
-  /** An earlier download has left half a model there. */
+  /** Replaces a file that a broken download has truncated. */
   private async mend(path: string, bytes: Uint8Array): Promise<void> {
     await this.fs
       .writeFileBytes(path, bytes)
@@ -90,7 +90,10 @@ export class StageSourceCache {
   }
 }
 
-/** A GLB tells how long it is. Of other files nobody knows, and people may have changed them. */
+/**
+ * Detects truncated files. Only a GLB states its length; other files count as whole, since people may have changed
+ * them.
+ */
 function isWholeModel(path: string, bytes: Uint8Array): boolean {
   if (urlExtension(path) !== 'glb') return true;
   const head = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);

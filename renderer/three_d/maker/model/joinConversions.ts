@@ -32,7 +32,7 @@ export function joinConversions(
   const told = items.flatMap((item): ConvertedFile[] => {
     const { result: url, result_format: format } = item.content;
     const source = sourceOf(item);
-    // That of a rigged one may be an animation of it: the message doesn't say.
+    // A file of a rigged model may be one of its animations: the message doesn't say.
     return source !== null && url && format && !rigged.has(source) ? [{ source, url, format }] : [];
   });
   const files = groupBy([...kept, ...told], ({ source }) => String(source));

@@ -16,9 +16,9 @@ type Files = Pick<
   'vaultCacheDir' | 'readFileBytes' | 'downloadToFile' | 'listDir' | 'stat' | 'delete'
 >;
 
-/** Copies of the server's models in a folder of the application, so that none is fetched twice in a row. */
+/** A cache of the server's models, in a folder of the application. */
 export class ModelCopies {
-  /** How large each file is, from the one that was needed longest ago. */
+  /** The size of each file, the least recently used first. */
   private sizes: Promise<Map<string, number>> | null = null;
 
   constructor(

@@ -13,7 +13,10 @@ interface ThreeDHistoryState extends KnownModels {
 }
 
 const MOST_KNOWN = 8;
-/** Those that were read last. The others forget what can be read again: it would fill the memory, project after project. */
+/**
+ * The histories that were read last. Others drop what can be read again, which would fill the memory project after
+ * project.
+ */
 const lastRead = new Set<ThreeDHistory>();
 
 /** What the server and the project know of a plugin's models, as it was read last. */
@@ -29,7 +32,7 @@ export class ThreeDHistory {
 
   constructor(private readonly services: HistoryServices) {}
 
-  /** Of several readings only the one that began last may say what is there. */
+  /** Only the latest reading counts: earlier ones that still run are stale. */
   async read(context: GenerationContext, reading: Pick<HistoryReading, 'since' | 'isDoubted'> = {}): Promise<void> {
     lastRead.delete(this);
     lastRead.add(this);
@@ -49,7 +52,7 @@ export class ThreeDHistory {
     this.state.setState({ ...(isBetter && known), failure, isReading: false, isRead: true });
   }
 
-  /** These were deleted: a reading that is on its way still has them. */
+  /** Forgets deleted entries. A reading that is on its way is stale: it still has them. */
   forget(entryIds: readonly string[]): void {
     this.readings += 1;
     const messages = new Set(entryIds.map(parseThreeDMessageId));

@@ -93,7 +93,7 @@ it('does one thing at a time, and nothing for an account that has gone', async (
   expect(await generate()).toBeNull();
   expect(app.server.to(ROOT)).toHaveLength(1);
 
-  // That is she, since she has paid something.
+  // Ann's account id has changed with her first purchase.
   SessionStore.setState({ accountId: 'key_ann', otherId: 'ann' });
   void generate();
   expect(run().phase).toBe('running');
@@ -164,7 +164,7 @@ it('shows a new model, unless people prepare an order for another one, and then 
   await work.run(offer(), { kind: 'remesh', model: robot, topology: 'quad', faceLimit: 5000 });
   expect(viewed()).toBe('mesh.glb');
 
-  // That of an older one, such as people begin before they open the mesh.
+  // The result of work on an older model, which people may begin before they open the mesh.
   answer('/remesh', 72, 'other.glb');
   messages.unshift({ id: 72, content: { mode: 'remesh', result: urlOf('other.glb') } });
   await work.run(offer(), { kind: 'remesh', model: robot, topology: 'quad', faceLimit: 900 });

@@ -146,7 +146,7 @@ export class ThreeDWork {
       void this.history.read(context, { isDoubted: true });
       return result;
     } catch (failure) {
-      // The server's history tells of the same failure, in one place with this.
+      // The id that the failure has in the server's history too, so that it is listed once.
       const messageId = failure instanceof GenerationEnded ? failure.messageId : null;
       const id = messageId === null ? pending.id : modelEntryId(messageId);
       this.fresh.fail({ ...pending, id }, failure, pending.id);
@@ -213,7 +213,7 @@ export class ThreeDWork {
     return sourcePath && (await this.services.scopedFs.exists(sourcePath)) ? { sourceUrl, sourcePath } : { sourceUrl };
   }
 
-  /** Saves the file in the project in the way in which results save themselves: whoever comes second finds it there. */
+  /** Saves the file as results are saved, so that a later save finds it and makes no duplicate. */
   async keepFile({ context }: ThreeDOffer, { model, format }: WantedFile, url: string, name: string): Promise<void> {
     const { entry, messageId } = model;
     const output =
@@ -222,13 +222,13 @@ export class ThreeDWork {
     if (localPath === undefined) throw new Error('File was not saved.');
   }
 
-  /** These were deleted. */
+  /** Forgets deleted entries. */
   forget(entryIds: readonly string[]): void {
     this.fresh.drop(({ id }) => entryIds.includes(id));
     this.history.forget(entryIds);
   }
 
-  /** null when they have turned to something else: then they see what was made meanwhile. */
+  /** Keeps a model in view. With null people have turned to something else, and see what was made meanwhile. */
   holdView(view: View | null): void {
     this.isViewHeld = view !== null;
     if (view) this.state.setState({ viewed: view });

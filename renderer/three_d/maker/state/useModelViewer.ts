@@ -3,7 +3,7 @@ import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import type { StageSourceCache } from '../model/StageSourceCache';
 import type { ThreeDWork } from './threeDWork';
 
-/** The 3D view may still be reading it. */
+/** Object URLs are revoked after this delay: the 3D view may still be reading them. */
 const RELEASE_AFTER_MS = 10_000;
 
 type ViewedFile = Pick<MediaHistoryOutput, 'url' | 'name' | 'localPath'>;

@@ -55,7 +55,7 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     /** Whether it has succeeded. */
     start: async (operation: ThreeDOperation): Promise<boolean> => (await work.run(offer, operation)) !== null,
     provideFile: (wanted: WantedFile): Promise<string | null> => work.provideFile(offer, wanted),
-    /** Whatever is made or listed meanwhile: only the result of work on that model takes its place. */
+    /** Keeps the model in view, whatever is made or listed meanwhile: only the result of work on it takes its place. */
     holdView: (isHeld: boolean) => work.holdView(isHeld && model ? { entryId: model.entry.id, animationId } : null),
     viewEntry: (entryId: string) => work.view({ entryId, animationId: null }),
     viewAnimation: (next: string | null) => work.view({ entryId: model?.entry.id ?? null, animationId: next }),
