@@ -75,7 +75,7 @@ export class HistoryManifest {
     );
   }
 
-  /** What this server project lists, or nobody knows which, is the project's own from now on. */
+  /** Entries that this server project lists, or an unknown one, are the project's own from now on. */
   async makeOwn(remoteProjectId: number | undefined): Promise<void> {
     const isListed = (entry: MediaHistoryEntry) =>
       entry.origin !== 'local' && [undefined, remoteProjectId].includes(entry.remoteProjectId);

@@ -79,7 +79,8 @@ export class LocalProjectRepository implements ProjectRepository {
       const isColleagues = project.remoteAccountId !== remoteAccountId && !isSignedIn(project.remoteAccountId);
       const remembered = isColleagues ? { ...project, ...linksOf(entry.project) } : project;
       await this.index.refresh({ project: remembered, rootPath });
-      // The list's may be a colleague's too: it keeps nobody from a project that was disconnected since.
+      // The connection in the list may be a colleague's too: it keeps nobody from a project that was disconnected
+      // since.
       return remoteAccountId === undefined || isSignedIn(remoteAccountId) ? remembered : project;
     });
   }
