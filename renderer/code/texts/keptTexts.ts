@@ -10,7 +10,7 @@ type Place = ConstructorParameters<typeof UnsavedCopy>[1];
 
 /** A text is kept as what its file held, and the one stretch in which it differs from that. */
 const KeptText = z.object({
-  /** From the code folder, with "/": the folder may have moved since. Older copies have the whole path. */
+  /** From the code folder, with "/": the folder may have moved since. What lies outside of it has its whole path. */
   id: z.string(),
   name: z.string(),
   saved: z.string(),
