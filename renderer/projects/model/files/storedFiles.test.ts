@@ -173,12 +173,14 @@ describe('a merge that git leaves to people', () => {
   const merge = (ours: string, theirs: string) =>
     `<<<<<<< HEAD\n${ours}\n=======\n${theirs}\n>>>>>>> 7285fbf (merge)\n`;
 
-  it('costs a list nothing that either side has added', async () => {
+  // Git for Windows checks files out with CRLF.
+  it.each(['\n', '\r\n'])('costs a list nothing that either side has added, with lines that end in %j', async (end) => {
     const disk = new FaultyFileSystem();
     const list = new StoredList(disk, '/l', 'entries', z.object({ id: z.string(), cost: z.number(), by: z.string() }));
     const added = [merge('      "id": "b",', '      "id": "a",'), merge('      "by": "ben"', '      "by": "ana"')];
     const entries = `    {\n${added.join('      "cost": 10,\n')}    },\n    { "id": "first", "cost": 10, "by": "ana" }`;
-    await disk.writeTextFile('/l', `{\n  "schemaVersion": 1,\n  "entries": [\n${entries}\n  ]\n}`);
+    const text = `{\n  "schemaVersion": 1,\n  "entries": [\n${entries}\n  ]\n}`;
+    await disk.writeTextFile('/l', text.replaceAll('\n', end));
     const both = [
       { id: 'a', cost: 10, by: 'ana' },
       { id: 'b', cost: 10, by: 'ben' },
