@@ -188,7 +188,6 @@ describe('PtyManager', () => {
     print = (_chunk: string) => {};
     readonly write = vi.fn();
     readonly resize = vi.fn();
-    readonly clear = vi.fn();
     readonly pause = vi.fn();
     readonly resume = vi.fn();
     readonly kill = vi.fn();
@@ -236,12 +235,11 @@ describe('PtyManager', () => {
     expect(page.events).toEqual(status ? [{ sessionId: id, kind: 'ptyStatus', ...status }, data] : [data]);
   });
 
-  it('clears its screen and the one that a console keeps', async () => {
+  it('clears its screen', async () => {
     const { pty, ops, id } = await setUp();
     pty.print('ls\r\na\r\n$ ');
     await ops.ptyClear({ id }, page);
     expect((await ops.ptySnapshot({ id }, page)).data).toBe('$ ');
-    expect(pty.clear).toHaveBeenCalledOnce();
   });
 
   it('never types the answers of its own screen model', async () => {

@@ -5,7 +5,7 @@ import { keepFromPrograms, leakingDescriptors } from '../programs/startProgram';
 import { utf8Environment } from './utf8Environment';
 
 /** A program running on a pseudo-terminal. */
-export type PtyProcess = Pick<IPty, 'write' | 'resize' | 'clear' | 'pause' | 'resume' | 'kill' | 'onData' | 'onExit'>;
+export type PtyProcess = Pick<IPty, 'write' | 'resize' | 'pause' | 'resume' | 'kill' | 'onData' | 'onExit'>;
 
 export interface PtyStartOptions {
   program: string;
@@ -52,7 +52,6 @@ function steadyPty(pty: UnixPty): PtyProcess {
   return {
     write: (data) => input.write(String(data)),
     resize: (cols, rows) => pty.resize(cols, rows),
-    clear: () => pty.clear(),
     pause: () => pty.pause(),
     resume: () => pty.resume(),
     kill: () => {

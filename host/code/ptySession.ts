@@ -121,8 +121,6 @@ export class PtySession {
 
   clear(): void {
     clearTerminal(this.screen);
-    // On Windows the console has a screen buffer of its own, which would bring the old text back.
-    if (!this.exited) this.process.clear();
   }
 
   acknowledge(sequence: unknown): void {
