@@ -54,7 +54,7 @@ async function compareFiles(): Promise<Map<string, string>> {
   const results = await made();
   const files = readdirSync(project.folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => relative(project.folder, join(parentPath, name)))
+    .map(({ parentPath, name }) => relative(project.folder, join(parentPath, name)).replaceAll('\\', '/'))
     .filter((file) => !file.startsWith('.quorvel'));
   const holds = new Map(
     files.map((file) => {

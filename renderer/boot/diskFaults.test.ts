@@ -10,6 +10,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
 import { TestPage } from '../../host/api/testing/testPage';
 import { FsScopeRegistry } from '../../host/fs/fsScopeRegistry';
+import { remove } from '../../host/fs/retry';
 import { ScopedFsManager } from '../../host/fs/scopedFs';
 import { UnsavedCopies } from '../../host/fs/unsavedCopies';
 import type { PageSender } from '../../host/shell/shell';
@@ -356,7 +357,7 @@ it.each(Object.keys(flows).flatMap((name) => (['fails', 'kills'] as const).map((
     const { prepare, run, atNextStart } = flows[name]!;
     const disk = join(folder, 'disk');
     const prepared = join(folder, 'prepared');
-    for (const place of [disk, prepared]) rmSync(place, { recursive: true, force: true });
+    for (const place of [disk, prepared]) await remove(place);
     mkdirSync(games, { recursive: true });
     const first = new Start();
     await first.fs.selectDirectory();
@@ -370,7 +371,7 @@ it.each(Object.keys(flows).flatMap((name) => (['fails', 'kills'] as const).map((
     let n = 0;
     for (let isOver = false; !isOver; ) {
       n += 1;
-      rmSync(disk, { recursive: true });
+      await remove(disk);
       cpSync(prepared, disk, { recursive: true });
       const start = new Start(fault, n);
       let failure: unknown;
