@@ -118,16 +118,11 @@ export class ChatSessionFileStore implements ChatSessionStore {
 /** null for a project without a folder. */
 function chatFiles(project: Project, context: ChatContext): ChatFiles | null {
   const { pluginType, legacyWorkChannelId: legacyId, planningWorkChannelId: planningId } = context;
-  const { remoteWorkspaceId: bound } = project.pluginBindings[pluginType] ?? {};
   const root = localRoot(project);
   if (!root) return null;
   const inPlugin = joinStorePath(projectPaths.plugin(root, pluginType), 'chat.json');
   const inChannel = (id: string) => joinStorePath(projectPaths.workChannelFolder(root, id), 'chat.json');
-  if (planningId) {
-    // The chat that the plugin begins with can be another one, which goes on beside it.
-    const isOther = bound !== undefined && bound !== context.planningRemoteWorkspaceId;
-    return { current: inChannel(planningId), legacy: planningId === legacyId && !isOther ? inPlugin : null };
-  }
+  if (planningId) return { current: inChannel(planningId), legacy: planningId === legacyId ? inPlugin : null };
   return { current: inPlugin, legacy: legacyId ? inChannel(legacyId) : null };
 }
 

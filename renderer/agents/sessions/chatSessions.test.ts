@@ -106,12 +106,10 @@ it.each<[string, Partial<ChatContext>, string, string | null]>([
 });
 
 it('leaves a new conversation empty beside the one that the plugin began with', async () => {
-  project = { ...project!, pluginBindings: { [context.pluginType]: { remoteWorkspaceId: 5 } } };
   await store.save(context, saved(session('first')));
   const channel = { ...context, planningWorkChannelId: 'wc_1', legacyWorkChannelId: 'wc_1' };
-  expect(await store.load(channel)).toBeNull();
-  // With the plugin's own channel on the service, both are one conversation.
-  expect(await store.load({ ...channel, planningRemoteWorkspaceId: 5 })).not.toBeNull();
+  await store.save(channel, { activeSessionId: '', sessions: [] });
+  expect((await store.load(channel))?.sessions).toEqual([]);
 });
 
 it('has no file for a project without a folder', async () => {

@@ -9,7 +9,7 @@ import { createWorkChannel } from '../../../projects/model/createWorkChannel';
 import { loadTexts } from '../../../text';
 import { failureText } from '../../../ui';
 import { PlanningChatScreen, type PlanningPanel } from './PlanningChatScreen';
-import { usePlanningConversations } from './usePlanningConversations';
+import { type PlanningConversationEntry, usePlanningConversations } from './usePlanningConversations';
 
 await loadTexts('agents');
 
@@ -28,6 +28,13 @@ const LeftOpen = createAccountStore<Record<string, { conversation: ChosenConvers
   () => ({}),
 );
 
+/** What only the service knows may be the one that was begun here last: then people go on in their own. */
+function newestOf(entries: readonly PlanningConversationEntry[]): string | null {
+  const [newest] = entries;
+  const begun = newest?.id?.startsWith('server-plan-') && entries.find(({ isUnanswered }) => isUnanswered);
+  return (begun || newest)?.id ?? null;
+}
+
 export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const services = useServices();
   const queries = useQueryClient();
@@ -43,7 +50,7 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const choose = (id: string | null) => setChosen({ scopeKey, id });
   const open = (id: string | null) => setChosen({ scopeKey, id, opened: true });
   const isChosen = chosen?.scopeKey === scopeKey;
-  const activeId = isChosen ? chosen.id : (conversations.data?.[0]?.id ?? null);
+  const activeId = isChosen ? chosen.id : newestOf(conversations.data ?? []);
   // From then on it stays, whichever conversation is the newest.
   if (!isChosen && conversations.data) choose(activeId);
 
@@ -66,6 +73,9 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         pluginType,
         inputMode,
       });
+      // Without a file of its own it would be taken for one of an earlier version, which lies with the plugin.
+      const place = { projectId, pluginType, planningWorkChannelId: created.id };
+      await services.chatSessions.save(place, { activeSessionId: '', sessions: [] });
       await Promise.all([
         queries.invalidateQueries({ queryKey: queryKeys.plan.categoryHistory(projectId) }),
         queries.invalidateQueries({ queryKey: queryKeys.workChannels.all }),

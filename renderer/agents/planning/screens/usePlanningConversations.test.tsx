@@ -41,6 +41,7 @@ interface Situation {
   conversations?: PlanConversation[];
   /** What the project keeps of the chat that the plugin begins with. */
   said?: ChatMessage[];
+  legacyAudit?: ProjectPluginContext['legacyAudit'];
 }
 
 function servicesIn({ bound, channels = [], conversations }: Situation, chatSessions = new MemoryChatSessionStore()) {
@@ -54,7 +55,7 @@ function servicesIn({ bound, channels = [], conversations }: Situation, chatSess
   } as unknown as AppServices;
 }
 
-async function list({ said, ...situation }: Situation) {
+async function list({ said, legacyAudit, ...situation }: Situation) {
   const chatSessions = new MemoryChatSessionStore();
   if (said) {
     const session = { title: 'x', createdAt: '2026-01-01T00:00:00.000Z', messages: said };
@@ -64,7 +65,7 @@ async function list({ said, ...situation }: Situation) {
   const wrapper = ({ children }: { children: ReactNode }) => (
     <ServicesProvider services={services}>{children}</ServicesProvider>
   );
-  const { result } = renderHook(() => usePlanningConversations(channel, false), { wrapper });
+  const { result } = renderHook(() => usePlanningConversations({ ...channel, legacyAudit }, false), { wrapper });
   await waitFor(() => expect(result.current.data).not.toBeNull());
   return result.current.data!;
 }
@@ -79,6 +80,16 @@ it.each<[string, Situation, (string | null)[]]>([
     'the first chat beside others once it has begun',
     { channels: [workChannel('wc_1')], bound: 5, said: [hello] },
     [null, 'wc_1'],
+  ],
+  [
+    'the first chat beside others, though the service has never answered there',
+    { channels: [workChannel('wc_1')], said: [hello] },
+    [null, 'wc_1'],
+  ],
+  [
+    'what an earlier version kept of a work channel once',
+    { channels: [workChannel('wc_1')], said: [hello], legacyAudit: workChannel('wc_1').audit },
+    ['wc_1'],
   ],
   [
     'the service’s name for the first chat as that chat',

@@ -24,6 +24,9 @@ export interface PlanningConversationEntry {
   preview: string;
   messageCount: number;
   status: ConversationStatus;
+  startedAt?: string;
+  /** The service has said nothing in it yet, and may list it as one that nobody knows here. */
+  isUnanswered?: boolean;
 }
 
 const NEVER = '1970-01-01T00:00:00.000Z';
@@ -65,7 +68,7 @@ async function listConversations(
   reading: HistoryReading,
 ): Promise<PlanningConversationEntry[]> {
   const { projects, workChannels, planningAgent } = services;
-  const { projectId, pluginType, name } = channel;
+  const { projectId, pluginType, name, legacyAudit } = channel;
   const [project, channels, served = []] = await Promise.all([
     projects.getById(projectId),
     workChannels.listByProject(projectId),
@@ -97,10 +100,12 @@ async function listConversations(
       .filter(({ remoteWorkspaceId }) => !isServed(remoteWorkspaceId))
       .map((workChannel) => readEntry(services, channel, workChannel)),
   ]);
-  const kept = own.filter(({ id, messageCount }) => {
+  const kept = own.filter(({ id, messageCount, startedAt = NEVER }) => {
     if (id !== null) return true;
     if (isServed(bound)) return false;
-    return (planning.length === 0 && served.length === 0) || (bound !== undefined && messageCount > 0);
+    if (messageCount === 0) return planning.length === 0 && served.length === 0;
+    // An earlier version kept the conversation of its work channel here.
+    return bound !== undefined || !legacyAudit || startedAt < legacyAudit.createdAt;
   });
   return [...fromService, ...kept].sort((one, other) =>
     one.updatedAt === other.updatedAt ? 0 : one.updatedAt < other.updatedAt ? 1 : -1,
@@ -118,10 +123,7 @@ async function readEntry(
     projectId,
     pluginType,
     pluginName: name,
-    ...(workChannel && {
-      planningWorkChannelId: workChannel.id,
-      planningRemoteWorkspaceId: workChannel.remoteWorkspaceId,
-    }),
+    ...(workChannel && { planningWorkChannelId: workChannel.id }),
     ...(workChannel && workChannel.id === legacyWorkChannelId && { legacyWorkChannelId }),
   };
   const session = activeSessionOf(await chatSessions.load(context));
@@ -135,5 +137,7 @@ async function readEntry(
     preview: messages.findLast(({ kind }) => kind === 'text')?.text ?? 'No conversation yet',
     messageCount: messages.length,
     status: conversationStatus(messages),
+    startedAt: session?.createdAt,
+    isUnanswered: !workChannel?.remoteWorkspaceId && messages.at(-1)?.role === 'user',
   };
 }
