@@ -144,11 +144,6 @@ export const code: FeatureLiterals = {
       'Cette modification a été faite pour vos changements non enregistrés. Rien n’a été abandonné : enregistrez-les avec elle.',
     ],
     [
-      'The application ended before your message was sent.',
-      '메시지를 보내기 전에 애플리케이션이 종료되었습니다.',
-      'L’application s’est arrêtée avant l’envoi de votre message.',
-    ],
-    [
       'It can no longer be said whether your message was answered. It may have cost credits.',
       '메시지에 대한 답변이 있었는지 더 이상 확인할 수 없습니다. 크레딧이 사용되었을 수도 있습니다.',
       'Impossible de savoir si votre message a reçu une réponse. Il a pu coûter des crédits.',

@@ -47,6 +47,12 @@ interface Run {
   turnId?: number;
 }
 
+/** Without a number: nothing that the service has of the turn takes its place. */
+const failureNote = (error: unknown) => ({
+  ...agentMessage(newMessageId(), turnFailureText(error)),
+  turnState: 'failed' as const,
+});
+
 interface TurnsParts extends ConversationParts {
   messages: ConversationMessages;
   documents: ConversationDocuments;
@@ -190,12 +196,7 @@ export class PlanTurns {
     const hasArrived = turnId !== undefined || error instanceof PlanTurnFailed;
     const isRefused = !hasArrived && !said.isTakenUp && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
-    // Without a number: nothing that the service has of the turn takes its place.
-    const note = {
-      ...agentMessage(newMessageId(), turnFailureText(error)),
-      turnState: 'failed' as const,
-      ...(lacksCredits(error) && { lacksCredits: true }),
-    };
+    const note = { ...failureNote(error), ...(lacksCredits(error) && { lacksCredits: true }) };
     documents.endTurn();
     if (!isRefused && !(error instanceof PlanTurnFailed)) {
       this.end({ phase: 'unconfirmed', notes: [...written, note], turnId });
@@ -224,5 +225,10 @@ export class PlanTurns {
     const isBack =
       questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [], lostFiles }));
     if (isBack) messages.change((all) => takenBack(all, messageId, questionsId));
+    else if (said) {
+      // The composer holds what was written since.
+      const note = failureNote('The application ended before your message was sent.');
+      messages.change((all) => [...all, note]);
+    }
   }
 }

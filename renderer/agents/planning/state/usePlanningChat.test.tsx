@@ -8,7 +8,7 @@ import { gate } from '../../../core/testing/gate';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { createProject } from '../../../projects/model/project';
 import type { ComposerMessage } from '../../composer/buildComposerMessage';
-import { keptDraft, sendDraft } from '../../composer/keptDrafts';
+import { keepDraft, keptDraft, sendDraft } from '../../composer/keptDrafts';
 import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
 import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
 import { type ChatSessionStore, chatScopeKey } from '../../sessions/chatSession';
@@ -379,6 +379,14 @@ it('gives back what the application was closed with before the service got it', 
   const second = await open();
   await waitFor(() => expect(second.chat.messages).toEqual([questions, more]));
   expect(returned()).toBeNull();
+  second.leave();
+
+  keepDraft(conversation, { text: 'Next', attachments: [], codeReferences: [], externalUrls: [] });
+  services = start(await keeping(prompt));
+  const third = await open();
+  await waitFor(() => expect(third.texts()).toEqual(['Hi', expect.stringContaining('before your message was sent')]));
+  expect(returned()).toMatchObject({ text: 'Next' });
+  void sendDraft(conversation, null);
 });
 
 it.each([true, false])('knows after a start whether the request had gone out: %s', async (hasLeft) => {
