@@ -239,7 +239,8 @@ describe('PtyManager', () => {
     const { pty, ops, id } = await setUp();
     pty.print('ls\r\na\r\n$ ');
     await ops.ptyClear({ id }, page);
-    expect((await ops.ptySnapshot({ id }, page)).data).toBe('$ ');
+    // On Windows the line stays on its row.
+    expect((await ops.ptySnapshot({ id }, page)).data.trimStart()).toBe('$ ');
   });
 
   it('never types the answers of its own screen model', async () => {
