@@ -38,6 +38,15 @@ function withCodeOutsideOf(own: Project, project: Project): Project {
   return { ...project, codeSourceRoots: Object.fromEntries([...foldersOf(project, true), ...foldersOf(own, false)]) };
 }
 
+/**
+ * People who share a folder may each have connected it to their own account, and its record holds the connection of whoever
+ * saved last. The list of each computer remembers its own, or that there is none.
+ */
+function connectedAsIn(listed: Project, project: Project): Project {
+  const isOfSame = project.remoteAccountId === listed.remoteAccountId;
+  return isOfSame || isSignedIn(project.remoteAccountId) ? project : { ...project, ...linksOf(listed) };
+}
+
 /** The projects that have a folder on this computer. */
 export class LocalProjectRepository implements ProjectRepository {
   /** Projects that were last given from the list, since nobody could reach their own record. */
@@ -73,12 +82,9 @@ export class LocalProjectRepository implements ProjectRepository {
       }
       if (stored.id !== id) return null;
       const project = withCodeOutsideOf(entry.project, placedAt(rootPath, stored));
-      // People who share the folder may each have connected it to their own account, and its record holds the connection of
-      // whoever saved last. The list remembers this computer's, or that there is none.
-      const { remoteAccountId } = entry.project;
-      const isColleagues = project.remoteAccountId !== remoteAccountId && !isSignedIn(project.remoteAccountId);
-      const remembered = isColleagues ? { ...project, ...linksOf(entry.project) } : project;
+      const remembered = connectedAsIn(entry.project, project);
       await this.index.refresh({ project: remembered, rootPath });
+      const { remoteAccountId } = remembered;
       // The connection in the list may be a colleague's too: it keeps nobody from a project that was disconnected
       // since.
       return remoteAccountId === undefined || isSignedIn(remoteAccountId) ? remembered : project;
