@@ -325,3 +325,28 @@ itOnce('comes back from another workspace to the conversation that was read ther
   await button('Game planning').click();
   await said('Seven eight nine.').waitFor();
 });
+
+itOnce('goes on after a restart in the conversation whose first answer was still to come', async () => {
+  const { control } = app;
+  await app.createProject('Driftwood');
+  await button('Game planning').click();
+  await composer().waitFor();
+  address = app.page.url();
+  await control.clearRequests();
+  await control.planTurn({ agent: 'plan', holdAfter: 3, eventsFirst: true, says: { text: 'It begins at the shore.' } });
+  await say('Where does it begin?');
+  await control.waitForRequests('POST /agent/plan');
+  await app.kill();
+  await control.release();
+  await openAgain();
+  await said('It begins at the shore.').waitFor();
+  await composer().fill('And then');
+  await waitFor(
+    async () => (await app.page.evaluate(() => JSON.stringify(localStorage))).includes('And then'),
+    'the draft',
+  );
+  await app.quit();
+  await openAgain();
+  await said('It begins at the shore.').waitFor();
+  expect(await composer().inputValue()).toBe('And then');
+});

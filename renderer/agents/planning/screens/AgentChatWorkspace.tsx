@@ -31,7 +31,7 @@ const LeftOpen = createAccountStore<Record<string, { conversation: ChosenConvers
 /** What only the service knows may be the one that was begun here last: then people go on in their own. */
 function newestOf(entries: readonly PlanningConversationEntry[]): string | null {
   const [newest] = entries;
-  const begun = newest?.id?.startsWith('server-plan-') && entries.find(({ isUnanswered }) => isUnanswered);
+  const begun = newest?.id?.startsWith('server-plan-') && entries.find(({ isUnplaced }) => isUnplaced);
   return (begun || newest)?.id ?? null;
 }
 

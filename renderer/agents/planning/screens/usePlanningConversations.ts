@@ -25,8 +25,8 @@ export interface PlanningConversationEntry {
   messageCount: number;
   status: ConversationStatus;
   startedAt?: string;
-  /** The service has said nothing in it yet, and may list it as one that nobody knows here. */
-  isUnanswered?: boolean;
+  /** Its first question was just sent: the service may list it as one that nobody knows here. */
+  isUnplaced?: boolean;
 }
 
 const NEVER = '1970-01-01T00:00:00.000Z';
@@ -138,6 +138,9 @@ async function readEntry(
     messageCount: messages.length,
     status: conversationStatus(messages),
     startedAt: session?.createdAt,
-    isUnanswered: !workChannel?.remoteWorkspaceId && messages.at(-1)?.role === 'user',
+    isUnplaced:
+      !workChannel?.remoteWorkspaceId &&
+      // The answer may have come since its work channel was read.
+      (messages.at(-1)?.role === 'user' || messages.some(({ workChannelMessageId: turn }) => turn !== undefined)),
   };
 }
