@@ -5,6 +5,7 @@ import { expect, it, vi } from 'vitest';
 import { lazyWorkspace } from './lazyWorkspace';
 import { Rail } from './Rail';
 import { Splitter } from './Splitter';
+import { useFollowScroll } from './useFollowScroll';
 import { WorkspaceBoundary } from './WorkspaceBoundary';
 
 const TOOLS = ['info', 'create', 'remesh', 'history'].map((id) => ({ id, label: id, icon: null }));
@@ -17,6 +18,15 @@ function Tabs() {
       value={value}
       onSelect={setValue}
     />
+  );
+}
+
+function Log() {
+  const { ref, onScroll, detached } = useFollowScroll('log', '');
+  return (
+    <div ref={ref} role="log" onScroll={onScroll}>
+      {detached ? 'read' : 'followed'}
+    </div>
   );
 }
 
@@ -67,6 +77,18 @@ it('makes a rail one Tab stop, at the chosen tab, in which arrows skip what is o
   expect(screen.getByRole('tab', { selected: true }).getAttribute('aria-label')).toBe('info');
   await user.tab();
   expect(focused()).toBe('after');
+});
+
+it('lets go of the end of a growing text as soon as somebody scrolls back, however slowly', () => {
+  render(<Log />);
+  const log = screen.getByRole('log');
+  Object.defineProperties(log, { scrollHeight: { value: 500 }, clientHeight: { value: 100 } });
+  const scrollTo = (top: number) => {
+    log.scrollTop = top;
+    fireEvent.scroll(log);
+    return log.textContent;
+  };
+  expect([400, 397, 200, 399].map(scrollTo)).toEqual(['followed', 'read', 'read', 'followed']);
 });
 
 it('draws a workspace at once when its code is there, and asks again after a failure', async () => {

@@ -68,9 +68,10 @@ export function useFollowScroll<Scroller extends HTMLElement = HTMLDivElement>(
       if (!scroller) return;
       const { top, following } = place.current;
       const { scrollTop, scrollHeight, clientHeight } = scroller;
-      // Text that has come since the last frame doesn't count as scrolling away from the end.
-      const isLeft = scrollTop < top || !following;
-      place.current.following = !isLeft || scrollHeight - clientHeight - scrollTop < NEAR_END;
+      const left = scrollHeight - clientHeight - scrollTop;
+      // However slowly: who goes back wants to read there. Text that has come since the last frame doesn't count.
+      const isBack = scrollTop < top && left > 1;
+      place.current.following = !isBack && (following || left < NEAR_END);
       place.current.top = scrollTop;
       setDetached(!place.current.following);
     },
