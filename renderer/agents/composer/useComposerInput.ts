@@ -42,6 +42,8 @@ const mentionBefore = (text: string, caret: number): string | null =>
 /** Enter and arrows belong to the input method while it puts a syllable together. */
 const isComposing = ({ nativeEvent }: KeyboardEvent) => nativeEvent.isComposing || nativeEvent.keyCode === 229;
 
+const hasWords = (html: string) => /\S/.test(new DOMParser().parseFromString(html, 'text/html').body.textContent);
+
 const NONE: readonly string[] = [];
 
 /** The text of a message while it is written, with the files that it can mention. */
@@ -153,10 +155,10 @@ export function useComposerInput({
     const ofItems = Array.from(clipboardData.items, (item) => (item.kind === 'file' ? item.getAsFile() : null));
     const files = [...clipboardData.files, ...ofItems.filter((file) => file !== null)];
     const hasImageLink = links.some(({ raw }) => urlResourceType(raw) === 'image');
+    const pictures = hasImageLink ? [] : dedupeDroppedFiles(files).filter(isImageFile);
     // Spreadsheets and text programs add a picture of the words that were copied.
-    const html = new DOMParser().parseFromString(clipboardData.getData('text/html'), 'text/html');
-    const isOfWords = pasted !== '' && /\S/.test(html.body.textContent);
-    const images = hasImageLink || isOfWords ? [] : dedupeDroppedFiles(files).filter(isImageFile);
+    const isOfWords = pictures.length > 0 && pasted !== '' && hasWords(clipboardData.getData('text/html'));
+    const images = isOfWords ? [] : pictures;
     const lifted = liftsLinks ? links : [];
     // The words that come with a picture alone are its name, or the place where it is from.
     if (lifted.length > 0 || (images.length > 0 && links.length === 0)) event.preventDefault();
