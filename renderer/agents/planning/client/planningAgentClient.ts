@@ -50,14 +50,6 @@ import { assertUploadable } from './planUploads';
 
 const NO_HISTORY: PlanHistoryPage = { items: [], nextCursor: null, hasNext: false };
 
-/** What the service has deleted is no failure: people go on with what the project keeps of it. */
-const unlessGone =
-  <Nothing>(nothing: Nothing) =>
-  (error: unknown): Nothing => {
-    if (error instanceof ApiError && error.status === 404) return nothing;
-    throw error;
-  };
-
 interface PlanningParts {
   api: ApiClient;
   stream: PluginStream;
@@ -71,7 +63,10 @@ interface PlanningParts {
   onProjectsChanged(): void;
 }
 
-/** The planning agent of the service. Each conversation is a work channel there. */
+/**
+ * The planning agent of the service. Each conversation is a work channel there. One that was deleted there is no failure:
+ * people go on with what the project keeps of it.
+ */
 export class PlanningAgentClient implements PlanningAgent {
   private readonly api: PlanApi;
   private readonly conversations: PlanConversations;
@@ -188,14 +183,14 @@ export class PlanningAgentClient implements PlanningAgent {
   ): Promise<PlanConversation[]> {
     const remoteProjectId = (await this.readProject(projectId))?.remoteProjectId;
     if (remoteProjectId === undefined) return [];
-    return this.conversations.list(remoteProjectId, pluginType, reading).catch(unlessGone([]));
+    return (await this.conversations.list(remoteProjectId, pluginType, reading).catch(unlessNotFound)) ?? [];
   }
 
   async listDocuments(context: ChatContext): Promise<PlanningDocument[]> {
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) return [];
-    const items = await this.api.listDocuments(workChannelId).catch(unlessGone([]));
-    const documents = await Promise.all(items.map((item) => this.readDocument(item)));
+    const items = await this.api.listDocuments(workChannelId).catch(unlessNotFound);
+    const documents = await Promise.all((items ?? []).map((item) => this.readDocument(item)));
     return documents.filter((document) => document !== null);
   }
 
@@ -222,7 +217,7 @@ export class PlanningAgentClient implements PlanningAgent {
   async listMessages(...[context, page]: Parameters<PlanningAgent['listMessages']>): Promise<PlanHistoryPage> {
     const workChannelId = await this.workspaceId(context);
     if (workChannelId === null) return NO_HISTORY;
-    return readPlanHistoryPage(this.parts.api, workChannelId, page).catch(unlessGone(NO_HISTORY));
+    return (await readPlanHistoryPage(this.parts.api, workChannelId, page).catch(unlessNotFound)) ?? NO_HISTORY;
   }
 
   async renameDocument(context: ChatContext, id: string, expectedVersion: number, name: string): Promise<void> {
