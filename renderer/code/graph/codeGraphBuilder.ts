@@ -34,9 +34,23 @@ export class CodeGraphBuilder implements CodeGraph {
     private readonly cache: CodeGraphCache,
   ) {}
 
-  build({ overlays = [], openPaths = [], ...folder }: GraphRequest): Promise<ProjectCodeGraph> {
-    const unsaved = new Map(overlays.map(({ path, content }) => [normalizeSourcePath(path), content]));
-    return this.shareRun(folder, unsaved, openPaths);
+  /** Equal requests share one run. */
+  async build({ overlays: unsaved = [], openPaths = [], ...folder }: GraphRequest): Promise<ProjectCodeGraph> {
+    const overlays = new Map(unsaved.map(({ path, content }) => [normalizeSourcePath(path), content]));
+    const key = [cacheKey(folder), folder.rootPath, ...openPaths].join('\0');
+    const isSame = (run: Run) =>
+      run.key === key &&
+      run.overlays.size === overlays.size &&
+      [...overlays].every(([path, text]) => run.overlays.get(path) === text);
+    const shared = [...this.runs].find(isSame);
+    if (shared) return shared.graph;
+    const run = { key, overlays, graph: this.run(folder, overlays, openPaths) };
+    this.runs.add(run);
+    try {
+      return await run.graph;
+    } finally {
+      this.runs.delete(run);
+    }
   }
 
   async findChanged({
@@ -68,27 +82,6 @@ export class CodeGraphBuilder implements CodeGraph {
       graph.entries = graph.entries.filter(({ path }) => !paths.includes(path));
     }
     return this.cache.invalidate(folder, paths);
-  }
-
-  private async shareRun(
-    folder: CodeFolder,
-    overlays: Overlays,
-    openPaths: readonly string[] = [],
-  ): Promise<ProjectCodeGraph> {
-    const key = [cacheKey(folder), folder.rootPath, ...openPaths].join('\0');
-    const isSame = (run: Run) =>
-      run.key === key &&
-      run.overlays.size === overlays.size &&
-      [...overlays].every(([path, text]) => run.overlays.get(path) === text);
-    const shared = [...this.runs].find(isSame);
-    if (shared) return shared.graph;
-    const run = { key, overlays, graph: this.run(folder, overlays, openPaths) };
-    this.runs.add(run);
-    try {
-      return await run.graph;
-    } finally {
-      this.runs.delete(run);
-    }
   }
 
   private async run(folder: CodeFolder, overlays: Overlays, openPaths: readonly string[]): Promise<ProjectCodeGraph> {
