@@ -69,11 +69,11 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
   };
   const askToEdit = () => (keptDraft(conversation)?.text.trim() ? setIsReplacing(true) : editAgain());
   const retry = () => {
-    const last = chat.lastSent();
-    if (turnState !== 'cancelled' && !last) return askToEdit();
-    scroll.jumpToLatest();
+    const sent = chat.lastSent();
     if (turnState === 'cancelled') chat.sendPrompt('Continue from the interrupted response.');
-    else if (last) void chat.sendInput(last.input, last.draft);
+    else if (sent) void chat.sendInput(sent.input, sent.draft);
+    else return askToEdit();
+    scroll.jumpToLatest();
   };
 
   return (
