@@ -442,6 +442,29 @@ it('hears out what follows an answer, whatever number it has, how long the reply
   expect(sent()).toHaveLength(1);
 });
 
+it('sends answers again that were lost on their way', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const replies = [
+    () => {
+      throw new ApiError('Bad gateway', 502);
+    },
+    () => accepted,
+  ];
+  server.on('GET', HISTORY, () => ({ items: [] })).on('POST', '/agent/plan', () => replies.shift()?.());
+  const pendingCuration = { interactionId: 'i', workChannelMessageId: 40 };
+  const turn = agent.continueCuration({
+    channelName: 'Moon',
+    answers: [],
+    context: contextOf({ planningRemoteWorkspaceId: 5 }),
+    state: { ...agent.createInitialState(), pendingCuration },
+  });
+  await whenSent();
+  await vi.advanceTimersByTimeAsync(70_000);
+  await whenSent(2);
+  stream.emit('completed', 40, { text: 'Storms.' });
+  expect((await turn).messages).toMatchObject([{ text: 'Storms.' }]);
+});
+
 it('goes on with an agent that still speaks, whatever the history has of the turn', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const message = { status: 'completed', createdAt: '', work_channel_message_id: 40 };

@@ -141,9 +141,12 @@ export class PlanningAgentClient implements PlanningAgent {
       session.assertActive();
       const { interactionId: answered, workChannelMessageId } = pendingCuration;
       const input = { type: 'curation_answers' as const, answers: wireAnswers(answers) };
-      const taken = this.send({ action: 'continue', workChannelId, ...pendingCuration, input }, reply, {
-        text: '',
-        answered,
+      const request: PlanContinue = { action: 'continue', workChannelId, ...pendingCuration, input };
+      const taken = this.send(request, reply, { text: '', answered }).catch((failure: unknown) => {
+        if (!(failure instanceof GenerationUnanswered)) throw failure;
+        // The agent takes its answers once, and else waits for them forever: a duplicate is refused.
+        session.assertActive();
+        return this.api.send(request).catch(() => Promise.reject(failure));
       });
       const refused = taken.then((accepted) => {
         reply.onAccepted?.(accepted.workChannelMessageId);
