@@ -288,7 +288,8 @@ function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdd
 
 /** Generated files differ at the end of their names: a long one gives up its middle. */
 function CutName({ name }: { name: string }) {
-  const letters = [...name];
+  // Names from Macs may be decomposed: a Korean syllable would be torn apart.
+  const letters = [...name.normalize('NFC')];
   const end = letters.splice(-10).join('');
   return (
     <span aria-hidden className="flex min-w-0">
