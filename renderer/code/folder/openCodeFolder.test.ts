@@ -351,6 +351,17 @@ describe('a patch', () => {
     expect(await fs.readFile('/game/a.gd')).toBe('old\n');
   });
 
+  it('says which file keeps it from being made', async () => {
+    const { folder, applyPatch, type } = await openFolder({ 'a.gd': 'old\n' });
+    type('a.gd', 'old\nmine\n');
+    await fs.writeFile('/game/a.gd', 'of git\n');
+    vi.spyOn(folder.patching, 'ask').mockResolvedValue('save');
+    vi.spyOn(folder.overwriting, 'ask').mockResolvedValue(false);
+    const reason = /^a\.gd: another program has changed this file/;
+    await expect(applyPatch(patchOf('a.gd', 'old', 'new'))).rejects.toThrow(reason);
+    await expect(folder.texts.saveAll()).rejects.toThrow(reason);
+  });
+
   it('discards unsaved edits only for a change that fits what stays', async () => {
     const { folder, applyPatch, type, text } = await openFolder({ 'a.gd': 'old\n' });
     type('a.gd', 'mine\n');

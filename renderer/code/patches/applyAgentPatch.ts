@@ -5,6 +5,7 @@ import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeSer
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
 import { type PatchApproval, PatchConflict, PatchWithheld } from '../model/sourceBundle';
+import { failedSave } from '../texts/failedSave';
 import { keepLineEnds } from '../texts/lineEnds';
 import { applyUnifiedPatches } from './applyUnifiedPatches';
 import { assertAllFit } from './assertAllFit';
@@ -83,7 +84,7 @@ export async function applyAgentPatch(
   const unsaved = openTargets().filter(isFileDirty);
   const choice = unsaved.length > 0 ? await askAboutUnsaved(unsaved) : 'save';
   if (choice === 'cancel') throw new PatchWithheld();
-  if (choice === 'save') for (const { id } of unsaved) await texts.save(id);
+  if (choice === 'save') for (const file of unsaved) await texts.save(file.id).catch(failedSave(file));
   const discarded = new Set(choice === 'discard' ? unsaved.map(({ id }) => id) : []);
 
   const known = new Map(openTargets().map(({ id, content }) => [id, content]));

@@ -8,6 +8,7 @@ import type { ExplorerNode } from '../model/explorerNode';
 import { isFileDirty, type OpenFile, type TextPlace } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
 import type { SourceFile } from '../services/readSourceFile';
+import { failedSave } from './failedSave';
 import type { KeptTexts } from './keptTexts';
 import { OpenText } from './openText';
 
@@ -181,7 +182,7 @@ export class FolderTexts implements OpenTexts {
 
   async saveAll(): Promise<void> {
     for (const text of this.unsaved()) {
-      const written = await this.save(text.id);
+      const written = await this.save(text.id).catch(failedSave(text));
       if (written !== undefined && text.content !== written) throw new Error(CHANGED_WHILE_SAVING);
     }
     // The first ones may have been edited while the others were written.
