@@ -8,6 +8,7 @@ import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { newAudit } from '../../projects/model/recordValues';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
+import { changeInSeries } from '../../projects/results/historyChanges';
 import { writeNewFile } from '../../projects/results/writeNewFile';
 import { getCurrentLanguage, translateKey } from '../../text';
 
@@ -45,6 +46,38 @@ export function useSaveOutput(defaultContext?: GenerationContext) {
 }
 
 const saving = new Map<string, Promise<SaveResult>>();
+
+interface SelectedOutput extends Required<Pick<SaveOptions, 'context' | 'entry'>> {
+  output: MediaHistoryOutput;
+}
+
+/**
+ * Saves several outputs, `atOnce` at a time, until one can't be saved. One question is enough for all, and one folder that
+ * opens. Gives whether all are saved; the caller tells the screens.
+ */
+export function useSaveOutputs(atOnce: number) {
+  const { scopedFs } = useServices();
+  const save = useSaveOutput();
+  return (all: readonly SelectedOutput[], onProgress?: (saved: number) => void): Promise<boolean> => {
+    let folder: Promise<string | null> | undefined;
+    const chooseFolder = () => {
+      folder ??= scopedFs.selectExportDirectory();
+      return folder;
+    };
+    return changeInSeries(async () => {
+      for (let start = 0; start < all.length; start += atOnce) {
+        onProgress?.(start);
+        const saves = all.slice(start, start + atOnce).map(({ output, context, entry }) => {
+          const reveal = output === all.at(-1)?.output;
+          return save(output, { context, entry, reveal, chooseFolder, announce: false });
+        });
+        const ends = await Promise.allSettled(saves);
+        if (!ends.every((end) => end.status === 'fulfilled' && end.value.success)) return false;
+      }
+      return true;
+    });
+  };
+}
 
 async function saveOutput(
   services: SaveServices,

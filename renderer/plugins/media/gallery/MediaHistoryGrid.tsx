@@ -1,12 +1,11 @@
 import { Images } from 'lucide-react';
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { changeInSeries } from '../../../projects/results/historyChanges';
 import { useTranslation, useUiLanguage } from '../../../text';
 import { BaseButton, EmptyState, InfiniteScrollTrigger } from '../../../ui';
-import { useSaveOutput } from '../../history/useSaveOutput';
+import { useSaveOutputs } from '../../history/useSaveOutput';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { BulkActionBar } from '../../workspace-kit/BulkActionBar';
 import { DeleteSelectedDialog } from '../../workspace-kit/DeleteSelectedDialog';
@@ -66,8 +65,7 @@ export function MediaHistoryGrid({
 }: MediaHistoryGridProps) {
   const { t } = useTranslation();
   const language = useUiLanguage();
-  const { scopedFs } = useServices();
-  const save = useSaveOutput();
+  const saveOutputs = useSaveOutputs(SAVED_AT_ONCE);
   const { toast, showToast } = useToast();
   const [sort, setSort] = useState<'new' | 'old'>('new');
   const [openId, setOpenId] = useState<string | null>(initialEntryId ?? null);
@@ -87,28 +85,11 @@ export function MediaHistoryGrid({
     getItemId: ({ id }) => id,
     isItemSelectable: isFinished,
     downloadItems: async (entries) => {
-      const outputs = entries.map((entry) => entry.outputs.map((output) => ({ entry, output })));
-      if (outputs.some(({ length }) => length === 0)) return false;
-      const all = outputs.flat();
-      // One question is enough, and one folder that opens.
-      let folder: Promise<string | null> | undefined;
-      const chooseFolder = () => {
-        folder ??= scopedFs.selectExportDirectory();
-        return folder;
-      };
-      return changeInSeries(async () => {
-        for (let start = 0; start < all.length; start += SAVED_AT_ONCE) {
-          setProgress(`${start} / ${all.length}`);
-          const saves = all.slice(start, start + SAVED_AT_ONCE).map(({ entry, output }) => {
-            const reveal = output === all.at(-1)?.output;
-            const context = getEntryContext(entry);
-            return save(output, { context, entry, reveal, chooseFolder, announce: false });
-          });
-          const ends = await Promise.allSettled(saves);
-          if (!ends.every((end) => end.status === 'fulfilled' && end.value.success)) return false;
-        }
-        return true;
-      }).finally(() => {
+      if (entries.some(({ outputs }) => outputs.length === 0)) return false;
+      const all = entries.flatMap((entry) =>
+        entry.outputs.map((output) => ({ output, context: getEntryContext(entry), entry })),
+      );
+      return saveOutputs(all, (saved) => setProgress(`${saved} / ${all.length}`)).finally(() => {
         setProgress('');
         onSaved();
       });

@@ -7,7 +7,7 @@ import { isLocalOnlyEntry } from '../../../plugins/history/historyEntries';
 import { newestFirst } from '../../../plugins/history/mergeHistory';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
 import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
-import { useSaveOutput } from '../../../plugins/history/useSaveOutput';
+import { useSaveOutputs } from '../../../plugins/history/useSaveOutput';
 import { parseThreeDMessageId } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import { buildProjectPluginContext, type PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
@@ -125,8 +125,8 @@ export function useThreeDCategoryHistory(
 
 /** `onDeleted` hears of each row as soon as it is gone. */
 export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => void) {
-  const { workChannels, threeDGeneration, mediaHistory, scopedFs } = useServices();
-  const saveOutput = useSaveOutput();
+  const { workChannels, threeDGeneration, mediaHistory } = useServices();
+  const saveOutputs = useSaveOutputs(1);
   const contextOf = async ({
     projectId,
     pluginType,
@@ -147,22 +147,13 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
   const lookAgain = () => ProjectDataRevisionStore.getState().bump();
   return {
     download: async (rows: readonly ThreeDHistoryRow[]): Promise<boolean> => {
-      const modelsIn = ({ entry }: ThreeDHistoryRow) => entry.outputs.filter(({ kind }) => kind === 'model');
-      const all = rows.flatMap((row) => modelsIn(row).map((output) => ({ row, output })));
-      // One question is enough, and one folder that opens.
-      let folder: Promise<string | null> | undefined;
-      const chooseFolder = () => {
-        folder ??= scopedFs.selectExportDirectory();
-        return folder;
+      const modelsIn = async (row: ThreeDHistoryRow) => {
+        const context = await contextOf(row);
+        const models = row.entry.outputs.filter(({ kind }) => kind === 'model');
+        return models.map((output) => ({ output, context, entry: row.entry }));
       };
       try {
-        for (const { row, output } of all) {
-          const context = await contextOf(row);
-          const reveal = output === all.at(-1)?.output;
-          const options = { context, entry: row.entry, reveal, chooseFolder, announce: false };
-          if (!(await saveOutput(output, options)).success) return false;
-        }
-        return true;
+        return await saveOutputs((await Promise.all(rows.map(modelsIn))).flat());
       } finally {
         lookAgain();
       }
