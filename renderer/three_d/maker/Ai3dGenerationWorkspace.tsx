@@ -8,6 +8,7 @@ import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPlugi
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
 import { HelpHint } from '../../projects/library/HelpHint';
 import { safeFileName } from '../../projects/model/files/fileNames';
+import { fileNameOf } from '../../projects/model/files/paths';
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { loadTexts, useTranslation, useUiText } from '../../text';
 import { BaseButton, ContentState, EmptyState, failureText, Rail, Spinner } from '../../ui';
@@ -280,7 +281,7 @@ function SaveGeneratedModel({ maker: { work, offer, busy }, file, ...dialog }: S
       {...dialog}
       title={t('production.saveGeneratedModel')}
       fileName={fileName}
-      keptName={keptPath?.replace(/^.*[\\/]/, '')}
+      keptName={keptPath ? fileNameOf(keptPath) : undefined}
       formats={[format]}
       label={`Model (${format})`}
       metadata={{ historyEntryId: file.model.entry.id, format: file.format }}

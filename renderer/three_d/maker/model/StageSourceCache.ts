@@ -1,4 +1,5 @@
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { fileNameOf } from '../../../projects/model/files/paths';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { offerModel } from '../../viewport/readModels';
 import type { ModelCopies } from './modelCopies';
@@ -49,7 +50,7 @@ export class StageSourceCache {
     offerModel(objectUrl, bytes);
     this.files.set(objectUrl, { path, isCopy: !own?.isWhole });
     // The 3D view takes the format from the name behind "#".
-    return { src: `${objectUrl}#${encodeURIComponent(name || path.replace(/^.*[\\/]/, ''))}`, objectUrl };
+    return { src: `${objectUrl}#${encodeURIComponent(name || fileNameOf(path))}`, objectUrl };
   }
 
   /** The 3D view can't read this source. The next time it comes from the server. */
