@@ -1,6 +1,6 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { readText } from '../../core/readText';
-import { mergeSides } from '../model/files/mergeSides';
+import { parseRecord } from '../model/files/mergeSides';
 import { projectPaths } from '../model/files/projectPaths';
 import { replaceFile, replaceFiles } from '../model/files/replaceFile';
 import type { TaskChains } from '../model/files/taskChains';
@@ -138,8 +138,7 @@ export class LocalProjectConnection {
   ): Promise<UnlinkedFile | null> {
     const original = await readText(this.parts.fs, path);
     if (original === null) return null;
-    const record = JSON.parse(mergeSides(original)[0]);
-    return { path, original, unlinked: JSON.stringify(unlink(record), null, 2) };
+    return { path, original, unlinked: JSON.stringify(unlink(parseRecord(original)), null, 2) };
   }
 
   private async settleAll(): Promise<UnsettledProjects> {

@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import { errorCode } from '../../../core/errorCode';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { readText } from '../../../core/readText';
-import { mergeSides } from './mergeSides';
+import { parseRecord } from './mergeSides';
 import { temporaryPath, temporaryPrefix } from './replaceFile';
 import { TaskChains } from './taskChains';
 import { whileAway } from './whileAway';
@@ -50,7 +50,7 @@ export class AtomicJsonStore {
         }
         if (text === null) continue;
         try {
-          const record = schema.parse(JSON.parse(mergeSides(text)[0]));
+          const record = schema.parse(parseRecord(text));
           this.noteRead(path, failures.length > 0);
           return record;
         } catch (failure) {

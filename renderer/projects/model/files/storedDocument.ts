@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { readText } from '../../../core/readText';
-import { mergeSides } from './mergeSides';
+import { parseRecord } from './mergeSides';
 import { replaceFile } from './replaceFile';
 
 type DocumentContents<T> =
@@ -34,8 +34,7 @@ export class StoredDocument<T> {
     const text = await readText(this.fs, this.path);
     if (text === null) return { state: 'missing' };
     try {
-      // In a merge conflict the first side counts: two versions of one record can't be joined.
-      const record = JSON.parse(mergeSides(text)[0]);
+      const record = parseRecord(text);
       const value = this.schema.parse(record);
       if (this.schemaVersion !== undefined && record.schemaVersion > this.schemaVersion)
         this.newerVersion = record.schemaVersion;
