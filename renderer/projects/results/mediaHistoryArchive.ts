@@ -345,11 +345,8 @@ function asListed({ remoteProjectId }: PluginFiles, entry: MediaHistoryEntry): M
 
 async function readEntries(files: PluginFiles): Promise<MediaHistoryEntry[]> {
   const { manifest, root, resultsFolder } = files;
-  const stored = await manifest.read();
   const folderName = fileNameOf(resultsFolder);
-  const entries = await mapInSlices(stored, (entry) => asListed(files, withMovedFiles(entry, root, folderName)));
-  // The manifest remembers its own list as long as somebody shows it.
-  return entries.every((entry, index) => entry === stored[index]) ? stored : entries;
+  return mapInSlices(await manifest.read(), (entry) => asListed(files, withMovedFiles(entry, root, folderName)));
 }
 
 /** Retries, since the history may be away for a moment. If it stays away, people still want their file. */

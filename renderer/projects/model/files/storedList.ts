@@ -55,8 +55,8 @@ const SETTLED_AFTER_MS = 250;
  */
 export class StoredList<T> {
   private readonly unreadable: UnreadableFile;
-  /** A cache, since thousands of entries take long to read. It is weak: unused entries may go when memory is needed. */
-  private latest: { version: string; entries: WeakRef<T[]> } | null = null;
+  /** A cache, since thousands of entries take long to read. */
+  private latest: { version: string; entries: T[] } | null = null;
 
   constructor(
     private readonly fs: ScopedFileSystem,
@@ -76,8 +76,7 @@ export class StoredList<T> {
   async read(): Promise<T[] | null> {
     const version = await this.readVersion();
     if (version === null) return null;
-    const latest = this.latest?.version === version ? this.latest.entries.deref() : undefined;
-    if (latest) return latest;
+    if (this.latest?.version === version) return this.latest.entries;
     const yieldToPage = yieldRegularly();
     // Not `readText`: the file was there a moment ago, so its absence is a failure.
     const text = await this.fs.readTextFile(this.path);
@@ -132,7 +131,7 @@ export class StoredList<T> {
   }
 
   private remember(version: string, entries: T[]): T[] {
-    this.latest = { version, entries: new WeakRef(entries) };
+    this.latest = { version, entries };
     return entries;
   }
 }
