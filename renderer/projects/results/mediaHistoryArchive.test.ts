@@ -419,6 +419,7 @@ describe('single outputs', () => {
 
 it('keeps what people go on with for as long as its entry', async () => {
   const document = new TextEncoder().encode('layers');
+  expect(await archive.listEntries(context)).toEqual([]);
   expect(await archive.readDocument(context, 'msg_1')).toBeNull();
   expect(await archive.keepDocument(context, 'msg_1', document)).toBe(true);
   await archive.archiveEntry(context, entry([output(1)]));

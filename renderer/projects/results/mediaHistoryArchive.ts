@@ -1,4 +1,3 @@
-import { errorCode } from '../../core/errorCode';
 import { ProjectId } from '../../core/ids';
 import { mapInSlices } from '../../core/mapInSlices';
 import { serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
@@ -349,20 +348,6 @@ async function readEntries(files: PluginFiles): Promise<MediaHistoryEntry[]> {
   return mapInSlices(await manifest.read(), (entry) => asListed(files, withMovedFiles(entry, root, folderName)));
 }
 
-/** Retries, since the history may be away for a moment. If it stays away, people still want their file. */
-async function readEntriesWhenBack(files: PluginFiles): Promise<MediaHistoryEntry[]> {
-  for (let looks = 0; looks < 20; looks += 1) {
-    try {
-      return await readEntries(files);
-    } catch (failure) {
-      // Not worth a retry: a failure without a code isn't the disk's. Saving the file tells people of it.
-      if (errorCode(failure) === undefined) break;
-      await new Promise((resolve) => setTimeout(resolve, 250));
-    }
-  }
-  return [];
-}
-
 async function findEntry(
   { manifest, root, resultsFolder }: PluginFiles,
   entryId: string,
@@ -376,7 +361,8 @@ async function findEntry(
  * with a new file in its place, its entry would show something else.
  */
 async function placesOfOthers(files: PluginFiles, own?: MediaHistoryOutput): Promise<ReadonlySet<string>> {
-  const entries = await readEntriesWhenBack(files);
+  // People want their file also while the history can't be read.
+  const entries = await readEntries(files).catch(() => []);
   const others = entries.flatMap(({ outputs }) => outputs).filter(({ id }) => id !== own?.id);
   return new Set(others.flatMap(({ localPath }) => (localPath ? comparablePath(localPath) : [])));
 }
