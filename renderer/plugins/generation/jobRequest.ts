@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { QueueJob } from '../../projects/model/queueJob';
 import type { JsonMap } from '../../projects/model/recordValues';
 import { assertProjectRemoteAccess } from '../../projects/model/remoteAccess';
-import { type RequestIdentity, unlessClosed } from './generationErrors';
+import { unlessClosed } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
 import { findMessages, type SentMessage, SentRequest } from './sentRequest';
 import { QuestionReply } from './serviceReplies';
@@ -34,7 +34,7 @@ export function withNotes(result: JsonMap | undefined, notes: JsonMap): JsonMap 
 }
 
 /** null while nobody knows which message the request became. */
-export function identityOf(job: Pick<QueueJob, 'result'>): (RequestIdentity & { workChannelMessageId: number }) | null {
+export function identityOf(job: Pick<QueueJob, 'result'>): SentMessage | null {
   const { workChannelId, requestMessageId } = requestOf(job);
   if (workChannelId === undefined || requestMessageId === undefined) return null;
   return { workChannelId, workChannelMessageId: requestMessageId };

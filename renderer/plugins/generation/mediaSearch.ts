@@ -12,6 +12,7 @@ import { endOf } from './jobEnding';
 import type { JobNews } from './jobRecovery';
 import { findRequest, identityOf, isTraced, requestOf } from './jobRequest';
 import { type OrderNote, resultEntry } from './mediaOutputs';
+import type { SentMessage } from './sentRequest';
 import { cancellationOf, questionIn, replyOnce } from './spriteCuration';
 
 /** Asks the histories of the channels what has become of requests. */
@@ -30,7 +31,7 @@ export class MediaSearch {
     // Refuses what belongs to another account. The plugin may work in another channel by now: the request's own counts.
     await readPluginBinding(this.ports.projects, context);
     const outcome = await this.findOutcome(request).catch(unlessClosed);
-    if (!outcome || !isOutcome(outcome.status)) return this.settleQuestion(job, context, outcome);
+    if (!outcome || !isOutcome(outcome.status)) return this.settleQuestion(job, context, request, outcome);
     if (outcome.status !== 'completed') return { ended: endOf(outcome) };
     const entry = await this.readResult(request, outcome, context);
     // The project may have the entry already, without its files: it knows better what was entered.
@@ -70,10 +71,9 @@ export class MediaSearch {
   private async settleQuestion(
     job: QueueJob,
     context: GenerationContext,
+    request: SentMessage,
     told: PluginStreamEvent | null,
   ): Promise<JobNews | null> {
-    const request = identityOf(job);
-    if (!request) return null;
     const { answered = [], ...known } = requestOf(job);
     const asked = told && questionIn(told)?.interactionId;
     const openReply = known.openReply ?? (asked && !answered.includes(asked) ? cancellationOf(request, asked) : null);
