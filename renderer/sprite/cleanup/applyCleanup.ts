@@ -1,6 +1,7 @@
 import { landSelection, samePlaceIn } from '../commands/floatingSelection';
 import type { FrameCanvas } from '../document/canvas';
 import { FrameBitmapStore } from '../document/frameBitmapStore';
+import type { SpriteFrame } from '../document/spriteProject';
 import { type FrameChange, PixelEdit } from '../state/pixelEdit';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { settle } from '../state/unfinishedWork';
@@ -17,15 +18,15 @@ export function cleanupScopeIndices(): number[] {
 }
 
 interface CleanFrame {
-  frameId: string;
+  frame: SpriteFrame;
   change: FrameChange | null;
   /** The bitmap that it was made from, and its version then. */
   source: FrameCanvas;
   version: number;
 }
 
-const isCurrent = ({ frameId, source, version }: CleanFrame) =>
-  FrameBitmapStore.get(frameId) === source && FrameBitmapStore.version(frameId) === version;
+const isCurrent = ({ frame: { id }, source, version }: CleanFrame) =>
+  FrameBitmapStore.get(id) === source && FrameBitmapStore.version(id) === version;
 
 /** Cleans the frames of the scope as one step. Nothing is written before all are done. */
 export async function applyCleanupToFrames(): Promise<void> {
@@ -45,39 +46,36 @@ export async function applyCleanupToFrames(): Promise<void> {
   }
   const selected = landSelection();
   const current = project.frames[currentIndex];
-  const areas = new Map(
-    frames.map((frame) => [frame.id, selected && current ? samePlaceIn(frame, selected, current) : null]),
-  );
-  const areaIn = (frameId: string) => areas.get(frameId) ?? null;
-  const begin = (frameId: string) => {
-    const source = FrameBitmapStore.get(frameId);
-    return source && { frameId, source, version: FrameBitmapStore.version(frameId) };
+  const areaIn = (frame: SpriteFrame) => (selected && current ? samePlaceIn(frame, selected, current) : null);
+  const begin = (frame: SpriteFrame) => {
+    const source = FrameBitmapStore.get(frame.id);
+    return source && { frame, source, version: FrameBitmapStore.version(frame.id) };
   };
 
   const pixels = frames.length * project.canvasWidth * project.canvasHeight;
   let cleaned: CleanFrame[] = [];
   if (pixels <= MOST_PIXELS_AT_ONCE) {
-    cleaned = frames.flatMap(({ id: frameId }) => {
-      const start = begin(frameId);
+    cleaned = frames.flatMap((frame) => {
+      const start = begin(frame);
       if (!start) return [];
-      return [{ ...start, change: findCleanupChange(start.source, cleanup, areaIn(frameId)) }];
+      return [{ ...start, change: findCleanupChange(start.source, cleanup, areaIn(frame)) }];
     });
   } else {
-    let open = frames.map(({ id }) => id);
+    let open = frames;
     while (open.length > 0) {
       const results = await Promise.all(
-        open.map(async (frameId): Promise<CleanFrame | null> => {
-          let start = begin(frameId);
+        open.map(async (frame): Promise<CleanFrame | null> => {
+          let start = begin(frame);
           if (!start) return null;
           const change = await findCleanupChangeInWorker(
             () => {
               // Read again: somebody may have painted while this task waited for a worker.
-              start = begin(frameId) ?? start;
+              start = begin(frame) ?? start;
               if (!start) throw new Error('The frame is gone.');
               return start.source;
             },
             cleanup,
-            areaIn(frameId),
+            areaIn(frame),
           );
           return { ...start, change };
         }),
@@ -88,14 +86,14 @@ export async function applyCleanupToFrames(): Promise<void> {
       settle();
       cleaned = [...cleaned, ...results.flatMap((result) => result ?? [])];
       // Stale results, of frames that were painted on meanwhile, are computed again.
-      open = cleaned.filter((frame) => !isCurrent(frame)).map(({ frameId }) => frameId);
+      open = cleaned.filter((each) => !isCurrent(each)).map(({ frame }) => frame);
       cleaned = cleaned.filter(isCurrent);
-      open = open.filter((frameId) => FrameBitmapStore.get(frameId));
+      open = open.filter(({ id }) => FrameBitmapStore.get(id));
     }
   }
 
   const edit = new PixelEdit();
-  for (const { frameId, change } of cleaned) if (change) edit.replace(frameId, change);
+  for (const { frame, change } of cleaned) if (change) edit.replace(frame.id, change);
   edit.commit(`Cleanup ${cleaned.length} frame(s)`);
   clearCleanupPreview();
   const where = selected ? ' inside the selection' : '';
