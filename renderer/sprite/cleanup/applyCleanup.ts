@@ -94,8 +94,13 @@ export async function applyCleanupToFrames(): Promise<void> {
 
   const edit = new PixelEdit();
   for (const { frame, change } of cleaned) if (change) edit.replace(frame.id, change);
-  edit.commit(`Cleanup ${cleaned.length} frame(s)`);
+  const hasChanged = edit.commit(`Cleanup ${cleaned.length} frame(s)`);
   clearCleanupPreview();
+  if (!hasChanged) {
+    // Ctrl+Z would take back what was done before.
+    setStatus('No frames to clean up.');
+    return;
+  }
   const where = selected ? ' inside the selection' : '';
   setStatus(`Cleanup applied to ${cleaned.length} frame(s)${where} — Ctrl+Z undoes all of it`);
 }

@@ -161,6 +161,10 @@ it('cleans a batch of frames as one step, with the colour that was picked', asyn
   UndoHistory.redo();
   expect(bitmaps().map((bitmap) => alphaBoundingBox(bitmap))).toEqual([figure, figure, figure]);
 
+  // Where nothing is left to clean, nobody is told to take it back: that would undo the step before.
+  await applyCleanupToFrames();
+  expect(editor().statusMessage).toBe('No frames to clean up.');
+
   // In a selected area the frames are cleaned where people see it.
   UndoHistory.undo();
   editor().setFrameOffset([1], -2, 0);

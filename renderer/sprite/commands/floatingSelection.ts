@@ -69,9 +69,9 @@ function endMove(label: string): void {
   const { floating, rect } = selection;
   floatUntil(null);
   setSelection(NO_SELECTION);
+  const step = floating?.edit.toStep(label);
   // Lifted and put back where they were: nothing to undo.
-  if (!floating?.edit.keepChanges()) return;
-  const step = floating.edit.toStep(label);
+  if (!floating || !step) return;
   const select = (selected: Partial<SpriteSelection>) => {
     if (currentFrameBitmap()?.frame.id === floating.frameId) setSelection(selected);
   };

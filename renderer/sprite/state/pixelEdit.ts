@@ -42,16 +42,10 @@ export class PixelEdit {
     SpriteEditorStore.getState().touchBitmap(frameId, area);
   }
 
-  /** Forgets what hasn't changed; says whether something has. */
-  keepChanges(): boolean {
-    for (const [frameId, record] of this.records) if (!record.keepChanges()) this.records.delete(frameId);
-    return this.records.size > 0;
-  }
-
-  /** Nothing may be painted with it afterwards. */
-  toStep(label: string): UndoStep {
-    this.keepChanges();
-    const records = [...this.records];
+  /** null when no pixel has changed. Nothing may be painted with it afterwards. */
+  toStep(label: string): UndoStep | null {
+    const records = [...this.records].filter(([, record]) => record.keepChanges());
+    if (records.length === 0) return null;
     const exchange = () => {
       for (const [frameId, record] of records) {
         SpriteEditorStore.getState().touchBitmap(frameId, record.exchange());
@@ -66,8 +60,11 @@ export class PixelEdit {
     };
   }
 
-  commit(label: string): void {
-    if (this.keepChanges()) UndoHistory.push(this.toStep(label));
+  /** Says whether there is something to undo. */
+  commit(label: string): boolean {
+    const step = this.toStep(label);
+    if (step) UndoHistory.push(step);
+    return step !== null;
   }
 }
 
