@@ -4,20 +4,20 @@ import type { LoadedSprite } from '../document/loadedSprite';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
 import type { DownloadedFile } from '../state/hostOptions';
 import { settle } from '../state/unfinishedWork';
-import { downloadBlobs } from './downloadBlob';
+import { downloadBlobs } from './downloadBlobs';
 import { decodeBitmaps, encodeBitmaps } from './framePictures';
 import { DOCUMENT, packProject } from './packProject';
 import { parseStoredProject } from './storedProject';
 import { readStoredZip } from './storedZip';
 
-async function makeProjectFile(project: SpriteProject): Promise<DownloadedFile> {
+async function makeProjectFile(project: SpriteProject): Promise<DownloadedFile[]> {
   const content = await packProject(project, await encodeBitmaps(project));
-  return { name: `${fileStem(project)}.quorvel.zip`, content };
+  return [{ name: `${fileStem(project)}.quorvel.zip`, content }];
 }
 
 export async function saveProjectFile(project: SpriteProject): Promise<void> {
   settle();
-  await downloadBlobs(makeProjectFile(project).then((file) => [file]));
+  await downloadBlobs(makeProjectFile(project));
 }
 
 export async function loadProjectFile(file: Blob): Promise<LoadedSprite> {

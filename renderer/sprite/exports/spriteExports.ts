@@ -1,6 +1,6 @@
 // Each is done when every file has reached `downloadBlobs`, and fails with the first error. The files show the open
 // animation as it was at the start.
-import { downloadBlobs } from '../archive/downloadBlob';
+import { downloadBlobs } from '../archive/downloadBlobs';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
 import type { DownloadedFile } from '../state/hostOptions';
 import { makeSpriteFiles } from './makeSpriteFiles';
