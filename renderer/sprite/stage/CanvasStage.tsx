@@ -115,12 +115,13 @@ export function CanvasStage({ empty }: CanvasStageProps) {
     release.current = null;
   };
 
+  const toolCursor = spaceHeld ? 'grab' : (spriteTools[tool].cursor ?? 'crosshair');
   return (
     <section
       ref={stage}
       aria-label={project?.name || 'Canvas'}
       className="canvas-stage"
-      style={{ cursor: spaceHeld ? 'grab' : (spriteTools[tool].cursor ?? 'crosshair') }}
+      style={{ cursor: project ? toolCursor : 'default' }}
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={letGo}
