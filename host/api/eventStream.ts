@@ -3,9 +3,6 @@
 import { type SseFrame, SseFrameParser } from '../../shared/sseFrameParser';
 import type { PartitionSession } from '../shell/shell';
 
-const LOOK_MS = 5_000;
-/** A longer gap between two looks at the clock means that the computer has slept. */
-const ASLEEP_MS = 30_000;
 const ACCEPTED_LOCALES: readonly unknown[] = ['ko', 'ko-KR', 'en', 'en-US', 'fr-FR', 'fr-CA'];
 
 export interface EventStreamSource {
@@ -27,32 +24,8 @@ interface Connection {
   caughtUp(): Promise<unknown>;
 }
 
-/** After the computer's sleep a connection can be half-open: the service has dropped it, but no error ever comes. */
-function endedBySleep(): { signal: AbortSignal; stop(): void } {
-  const sleep = new AbortController();
-  let lastLook = Date.now();
-  const watch = setInterval(() => {
-    const now = Date.now();
-    if (now - lastLook > ASLEEP_MS) sleep.abort(new Error('The computer was asleep'));
-    lastLook = now;
-  }, LOOK_MS);
-  return { signal: sleep.signal, stop: () => clearInterval(watch) };
-}
-
 /** Reads one connection until the service ends it; fails when it can't be opened, breaks or is aborted. */
 export async function readEventStream(
-  session: EventStreamSource['session'],
-  { signal, ...connection }: Connection,
-): Promise<void> {
-  const sleep = endedBySleep();
-  try {
-    await read(session, { ...connection, signal: AbortSignal.any([signal, sleep.signal]) });
-  } finally {
-    sleep.stop();
-  }
-}
-
-async function read(
   session: EventStreamSource['session'],
   { name, url, locale, lastEventId, signal, onOpen, onFrame, caughtUp }: Connection,
 ): Promise<void> {

@@ -141,16 +141,19 @@ it('gives up all connections after a sleep of the computer, and asks on new ones
   onTestFinished(() => void vi.useRealTimers());
   const connected: unknown[] = [];
   server.on('connection', (socket) => connected.push(socket));
-  const hanging = once(server, 'request');
-  server.prependOnceListener('request', (_, response) => {
-    response.end = () => response;
+  server.prependListener('request', ({ url }, response) => {
+    if (url === '/events') response.flushHeaders();
+    if (url === '/events' || url === '/lost') response.end = () => response;
   });
   const { send } = await import('./httpClient');
+  const events = await send(`http://${address}/events`, {});
+  const hanging = once(server, 'request');
   const lost = send(`http://${address}/lost`, {}).catch(networkError);
   await hanging;
   expect(await outcomeOf(`http://${address}/idle`)).toEqual(['answered']);
   vi.setSystemTime(Date.now() + 60_000);
   expect(await outcomeOf(`http://${address}/new`)).toEqual(['answered']);
-  expect(connected).toHaveLength(3);
+  expect(connected).toHaveLength(4);
   expect(await lost).toMatchObject({ message: 'net::ERR_CONNECTION_RESET' });
+  await expect(events.text()).rejects.toThrow('terminated');
 });

@@ -71,7 +71,9 @@ function createNetwork(proxy: ProxySettings | null, env: NodeJS.ProcessEnv): Dis
   });
 }
 
-/** No connection outlives a sleep of the computer, but there is no error: requests would wait for ever. */
+/**
+ * No connection outlives a sleep of the computer, but there is no error: requests and event streams would wait for ever.
+ */
 class Connections {
   /** Closed ones stay until the next look. */
   private readonly open = new Set<Socket>();
