@@ -225,10 +225,9 @@ itOnce('leaves people where they read while a document grows, and shows a comple
 
   await write(2);
   await text.hover();
-  const end = await place();
+  const read = (await place()) - 6;
   await page.mouse.wheel(0, -6);
-  await waitFor(async () => (await place()) < end, 'a small step back');
-  const read = await place();
+  await waitFor(async () => (await place()) === read, 'a small step back');
   await finish(2);
   expect(await place()).toBe(read);
   await page.getByLabel('Document version').click();
