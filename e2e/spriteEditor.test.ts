@@ -190,6 +190,8 @@ it('leaves the keys to the tools after a click, and moves frames by key', async 
   await page.keyboard.press('Enter');
   await playing.waitFor();
   await page.keyboard.press('Escape');
+  // Playing may have stopped at the other frame.
+  await frames.nth(1).click();
 
   // A tool's key, while the keyboard writes Korean.
   await panel('Frame');
