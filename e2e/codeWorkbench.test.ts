@@ -142,6 +142,8 @@ it.skipIf(lacks.unixPrograms)('types nothing in a terminal, whose history holds 
   for (const name of ['Assets', 'Terminal']) await page.getByRole('tab', { name }).click();
   await enter('later');
   await shown('later, then');
+  // Screen readers find the output as well.
+  await page.getByRole('listitem').filter({ hasText: 'later, then' }).waitFor();
   await enter('exit');
   await shown('[Exit 0]');
   expect(readFileSync(join(home, '.bash_history'), 'utf8')).toBe('exit\n');
