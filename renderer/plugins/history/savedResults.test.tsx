@@ -9,7 +9,7 @@ import { mergeCategoryHistory, mergeHistoryEntries } from './mergeHistory';
 import { resolveSavedLocally } from './savedLocally';
 import { channel, entry, output } from './testEntries';
 import { pluginsOfCategory } from './useCategoryHistory';
-import { useSaveOutput } from './useSaveOutput';
+import { useSaveOutput, useSaveOutputs } from './useSaveOutput';
 
 const url = 'https://x/hero.png';
 const idsOf = (entries: readonly MediaHistoryEntry[]) => entries.map(({ id }) => id);
@@ -102,10 +102,10 @@ function renderSave({ isInProject }: { isInProject: boolean }) {
   };
   const services = { scopedFs, artifacts, mediaHistory } as unknown as AppServices;
   const context = entryGenerationContext({ channel: channel('image.artwork'), plugin: null });
-  const { result } = renderHook(() => useSaveOutput(context), {
+  const { result } = renderHook(() => ({ save: useSaveOutput(context), saveAll: useSaveOutputs(2) }), {
     wrapper: ({ children }) => <ServicesProvider services={services}>{children}</ServicesProvider>,
   });
-  return { save: result.current, files, scopedFs, artifacts };
+  return { ...result.current, context, files, scopedFs, artifacts };
 }
 
 it('asks where to save a result whose file is gone from a project without a folder', async () => {
@@ -127,6 +127,22 @@ it('asks where to save a result whose file is gone from a project without a fold
 
   scopedFs.selectExportDirectory.mockResolvedValue(null as never);
   expect((await save(output({ url }))).success).toBe(false);
+  expect(files.size).toBe(5);
+});
+
+it('asks once where to save several, and opens one folder', async () => {
+  const { saveAll, context, files, scopedFs } = renderSave({ isInProject: false });
+  const [a, b, c] = ['a', 'b', 'c'].map((id) => ({
+    output: output({ url: `${url}?${id}`, id }),
+    context,
+    entry: entry(),
+  }));
+  expect(await saveAll([a!, b!, c!])).toBe(true);
+  const { selectExportDirectory, revealInFolder } = scopedFs;
+  expect([files.size, selectExportDirectory.mock.calls.length, revealInFolder.mock.calls.length]).toEqual([4, 1, 1]);
+
+  // What can't be saved ends it.
+  expect(await saveAll([{ ...a!, output: output({}) }, b!, c!])).toBe(false);
   expect(files.size).toBe(5);
 });
 
