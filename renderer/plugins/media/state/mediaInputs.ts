@@ -153,9 +153,10 @@ export class MediaInputs {
   /** What an earlier generation was made from, beside what stands in the fields; null when its references aren't all there. */
   async readEntry({ inputs }: MediaHistoryEntry): Promise<Entered | null> {
     const { files: referenceFiles, missing } = await this.readReferences(inputs);
-    this.state.setState({ restoreFailureCount: missing });
+    if (missing === 0) return { ...this.enteredFor(inputs), referenceFiles };
     // With fewer it would be paid for, and be something else.
-    return missing > 0 ? null : { ...this.enteredFor(inputs), referenceFiles };
+    this.state.setState({ restoreFailureCount: missing });
+    return null;
   }
 
   /** While references are on their way, something would be made without them. */

@@ -204,6 +204,8 @@ it('says after a new start that the references are to be chosen again, until the
   };
   restart();
   const again = restart();
+  // Also while something else, which has failed, is tried again.
+  await again.readEntry(entry({ status: 'failed' }));
   expect(again.state.getState().restoreFailureCount).toBe(1);
   await again.addReferencesAt(0, [picture('style.png')]);
   expect(again.state.getState().restoreFailureCount).toBe(0);
