@@ -49,7 +49,7 @@ export function usePartInSight(element: RefObject<HTMLElement | null>): PartInSi
 }
 
 /** What scrolls an element. */
-export function scrollerOf(element: HTMLElement): HTMLElement {
+export function scrollerOf(element: Element): HTMLElement {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
   }

@@ -1,4 +1,5 @@
 import { Component, createRef, type ReactNode } from 'react';
+import { scrollerOf } from '../../ui';
 
 interface SteadyListProps {
   className: string;
@@ -25,7 +26,7 @@ export class SteadyList extends Component<SteadyListProps> {
     this.scroller ??= scrollerOf(last);
     const { scroller } = this;
     // Who is at the end stays there by the list's own screen, and nothing has to be laid out before its time.
-    if (!scroller || scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop < 2) return null;
+    if (scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop < 2) return null;
     return { last, top: last.getBoundingClientRect().top, scroller };
   }
 
@@ -43,11 +44,4 @@ export class SteadyList extends Component<SteadyListProps> {
       </div>
     );
   }
-}
-
-function scrollerOf(element: Element): Element | null {
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
-  }
-  return null;
 }
