@@ -1,5 +1,6 @@
 import { ArrowDown, MessagesSquare, Square } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
@@ -7,6 +8,7 @@ import { type KeptDraft, keptDraft } from '../../agents/composer/keptDrafts';
 import type { DraftRequest } from '../../agents/composer/useComposerInput';
 import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
+import { useStableCallback } from '../../agents/messages/useStableCallback';
 import type { UserMessage } from '../../agents/sessions/chatMessage';
 import { useTranslation, useUiText } from '../../text';
 import {
@@ -61,6 +63,11 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
   const lastQuestion = messages.findLast((message) => message.role === 'user');
+  const sendInput = useStableCallback((message: ComposerMessage) => {
+    // Whoever reads further up wants to see what comes of it.
+    scroll.jumpToLatest();
+    return chat.sendInput(message, keptDraft(conversation));
+  });
   const editAgain = () => {
     setIsReplacing(false);
     if (!lastQuestion) return;
@@ -171,11 +178,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             draftRequest={draftRequest}
             referenceCandidates={panel.referenceCandidates}
             resolveCodeReference={panel.resolveCodeReference}
-            onSendInput={(message) => {
-              // Whoever reads further up wants to see what comes of it.
-              scroll.jumpToLatest();
-              return chat.sendInput(message, keptDraft(conversation));
-            }}
+            onSendInput={sendInput}
           />
         </div>
       </footer>

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useCallback, useMemo } from 'react';
 import { flattenFileTree } from '../../agents/composer/codeReferences';
 import type { ChatContext } from '../../agents/sessions/chatSession';
 import { CodeChatPanel } from '../chat/CodeChatPanel';
@@ -30,7 +30,7 @@ export function ChatArea({ folder, context, scope, lent, review, headerActions }
       scope={scope}
       headerActions={headerActions}
       referenceCandidates={useMemo(() => flattenFileTree(tree), [tree])}
-      resolveCodeReference={(reference) => sources.resolveReference(reference)}
+      resolveCodeReference={useCallback((reference) => sources.resolveReference(reference), [sources])}
       onOpenFile={(path) => void folder.openPath(path)}
       onReviewPatch={(messageId, index) => void review.compare(chat.messages, messageId, index)}
       onPatchChangeDecision={(messageId, index, approved) => {
