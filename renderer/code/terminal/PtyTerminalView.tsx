@@ -55,7 +55,7 @@ interface Emulator {
 }
 
 /** One emulator for one session of the host, which stays when the view goes. */
-export function PtyTerminalView({ session: { id }, active, onError, clearSignal, uses }: PtyTerminalViewProps) {
+export function PtyTerminalView({ session: { id, exited }, active, onError, clearSignal, uses }: PtyTerminalViewProps) {
   const ui = useUiText();
   const container = useRef<HTMLDivElement>(null);
   const emulator = useRef<Emulator | null>(null);
@@ -102,11 +102,7 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
       if (isOpen) ptyClient.ack(id, sequence).catch(() => {});
     };
     const handle = (event: PtyEvent) => {
-      if (event.kind === 'ptyExit') {
-        terminal.write(`\r\n[Exit ${event.exitCode}]\r\n`);
-        // The shell has ended: writing to it would fail.
-        terminal.options.disableStdin = true;
-      }
+      if (event.kind === 'ptyExit') terminal.write(`\r\n[Exit ${event.exitCode}]\r\n`);
       if (event.kind !== 'ptyData' || event.sequence <= drawn) return;
       drawn = event.sequence;
       terminal.write(event.data, () => acknowledge(event.sequence));
@@ -177,6 +173,10 @@ export function PtyTerminalView({ session: { id }, active, onError, clearSignal,
     };
   }, [id]);
 
+  useEffect(() => {
+    // Writing to a shell that has ended would fail.
+    if (emulator.current) emulator.current.terminal.options.disableStdin = exited;
+  }, [exited]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each use counts.
   useEffect(() => {
     if (!active) return;

@@ -144,7 +144,7 @@ function installPtyHost(...names: string[]) {
   });
   const print = (sequence: number, sessionId = 's1') =>
     host.emit(BRIDGE_CHANNELS.codeTerminalEvent, { sessionId, kind: 'ptyData', data: `${sequence}\r\n`, sequence });
-  return { ...host, print, snapshotGate };
+  return { ...host, sessions, print, snapshotGate };
 }
 
 describe('PtyTerminalPanel', () => {
@@ -204,6 +204,18 @@ describe('PtyTerminalPanel', () => {
     await screen.findByText('No open terminals.');
     expect(argsOf('ptyDispose')).toHaveLength(2);
     expect(screen.queryByRole('alert')).toBeNull();
+  });
+
+  it('takes no keys for a shell that ended while nobody looked', async () => {
+    const { sessions, argsOf, snapshotGate } = installPtyHost('build');
+    Object.assign(sessions[0]!, { exited: true, exitCode: 0 });
+    snapshotGate.open();
+    const user = userEvent.setup();
+    render(<PtyTerminalPanel terminals={new PtySessions('/game', ready)} />, { wrapper: Bottom });
+    await user.click(await screen.findByRole('button', { name: 'build (0)' }));
+    expect(document.activeElement?.className).toBe('xterm-helper-textarea');
+    await user.keyboard('{Enter}');
+    expect(argsOf('ptyWrite')).toEqual([]);
   });
 
   it('lets people type after all that they do to terminals', async () => {
