@@ -51,9 +51,9 @@ export function FrameDurationEditor({ indices, valueMs, isStop }: FrameDurationE
   }
   const commit = (typed: string) => {
     const duration = Number.parseInt(typed, 10);
-    if (!givenUp.current && !Number.isNaN(duration)) {
-      SpriteEditorStore.getState().setFrameDuration(indices, duration);
-    }
+    const { project, setFrameDuration } = SpriteEditorStore.getState();
+    const isNew = indices.some((index) => project?.frames[index]?.durationMs !== duration);
+    if (!givenUp.current && !Number.isNaN(duration) && isNew) setFrameDuration(indices, duration);
     givenUp.current = true;
     setEditing(false);
   };
