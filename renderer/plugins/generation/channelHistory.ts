@@ -1,6 +1,7 @@
 // The history that the service keeps of each work channel: what has come of every request, also of those whose event was
 // missed.
 import type { ApiClient } from '../../core/api/apiClient';
+import { unlessNotFound } from '../../core/api/apiError';
 import { noteDeletedMessages } from '../history/serverHistory';
 import { isOutcome } from './correlation';
 import type { RequestIdentity } from './generationErrors';
@@ -57,6 +58,11 @@ const PAGE_SIZE = 50;
 /** Newest first, from the cursor on. */
 export function readChannelPage(api: ApiClient, workChannelId: number, cursor?: number, limit = PAGE_SIZE) {
   return api.get(workChannelHistoryPath(workChannelId, limit, { cursor }), WorkChannelHistoryPage);
+}
+
+/** Whether it was deleted elsewhere. That a request is answered with 404 doesn't say so: something else may be missing. */
+export async function isChannelDeleted(api: ApiClient, workChannelId: number): Promise<boolean> {
+  return !(await readChannelPage(api, workChannelId, undefined, 1).catch(unlessNotFound));
 }
 
 /** What the channel holds, newest first, as far down as is enough. */

@@ -1,5 +1,5 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import { ApiError, unlessNotFound } from '../../core/api/apiError';
+import { ApiError } from '../../core/api/apiError';
 import type { PluginStream } from '../../core/pluginStreamClient';
 import { presentAccountId } from '../../core/sessionStore';
 import {
@@ -18,7 +18,7 @@ import type { QueueJob } from '../../projects/model/queueJob';
 import type { JsonMap } from '../../projects/model/recordValues';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { createGenerationJob, saveJobAndNotify } from '../../projects/results/queueJobs';
-import { readChannelPage } from './channelHistory';
+import { isChannelDeleted } from './channelHistory';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, OutcomeUnknown, type RequestIdentity } from './generationErrors';
 import { afterFailure, afterKeeping, withServerProject } from './jobEnding';
@@ -178,7 +178,7 @@ export class RunningJob {
     const { projectId, pluginType } = this.context;
     const workChannelId = (await readPluginBinding(projects, this.context))?.remoteWorkspaceId;
     if (workChannelId === undefined) return false;
-    if (await readChannelPage(api, workChannelId, undefined, 1).catch(unlessNotFound)) return false;
+    if (!(await isChannelDeleted(api, workChannelId))) return false;
     // The service lists none of its results any more.
     await mediaHistory.makeOwn(projectId, pluginType);
     await forgetPluginBinding(projects, this.context, workChannelId, onProjectsChanged);

@@ -4,7 +4,7 @@ import { serviceNow } from '../../../core/api/serviceClock';
 import { ProjectId } from '../../../core/ids';
 import type { PluginStream } from '../../../core/pluginStreamClient';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
-import { readChannelPage } from '../../../plugins/generation/channelHistory';
+import { isChannelDeleted } from '../../../plugins/generation/channelHistory';
 import { isOutcome } from '../../../plugins/generation/correlation';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { findSent, type SentSearch, sendOnce } from '../../../plugins/generation/sentRequest';
@@ -357,8 +357,7 @@ export class PlanningAgentClient implements PlanningAgent {
     const isKeptHere =
       planningRemoteWorkspaceId === undefined || (await this.findChannel(projectId, planningWorkChannelId));
     const workChannelId = isKeptHere ? await this.workspaceId(context) : null;
-    if (workChannelId === null) return false;
-    return !(await readChannelPage(this.parts.api, workChannelId, undefined, 1).catch(unlessNotFound));
+    return workChannelId !== null && isChannelDeleted(this.parts.api, workChannelId);
   }
 
   /** Best effort: without the link the conversation is still found among those of the project. */
