@@ -4,6 +4,7 @@ import { mayPass } from '../../core/errorCode';
 import { getCurrentLanguage, translateKey } from '../../text';
 import { failureText } from '../../ui';
 import { type PatchCard, PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
+import { patchFailureText } from '../patches/patchFailureText';
 import type { ChatHistory } from './chatHistory';
 import { PatchDecisionPolicy } from './patchDecisionPolicy';
 
@@ -14,12 +15,6 @@ export interface PatchUnderWay {
 }
 
 const UNWRITTEN = 'Not written yet, because another change does not fit. Decide on this one again.';
-
-/** In the table of texts the file's name is a placeholder. */
-function reasonFor(path: string, failure: unknown): string {
-  if (typeof failure !== 'string' || !path) return failureText(failure);
-  return failureText(failure.replace(path, '{{path}}')).replace('{{path}}', path);
-}
 
 const policy = new PatchDecisionPolicy();
 
@@ -89,7 +84,7 @@ export class PatchDecisions {
       const reasons = new Map(
         approvedIndexes.flatMap((own, place) => {
           const reason = error instanceof PatchConflict ? error.reasons.get(place) : error;
-          return reason === undefined ? [] : [[own, reasonFor(changes[own]?.path ?? '', reason)]];
+          return reason === undefined ? [] : [[own, patchFailureText(reason, changes[own]?.path ?? '')]];
         }),
       );
       keep(policy.markConflicts(changes, reasons, failureText(UNWRITTEN)));

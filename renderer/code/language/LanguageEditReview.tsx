@@ -5,7 +5,9 @@ import { useUiText } from '../../text';
 import { Button, failureText } from '../../ui';
 import { uriToPath } from '../model/fileUri';
 import type { DiffReview } from '../model/openFile';
+import { PatchConflict } from '../model/sourceBundle';
 import { applyTextEdits, workspaceEditToFileEdits } from '../patches/languageEdits';
+import { patchFailureText } from '../patches/patchFailureText';
 import { normalizePatchPath } from '../patches/patchPaths';
 import { buildWholeFileDiff } from '../patches/wholeFileDiff';
 
@@ -70,7 +72,9 @@ export function LanguageEditReview(props: LanguageEditReviewProps) {
       });
       onClose();
     } catch (error) {
-      setFailure(failureText(error));
+      const misfits = error instanceof PatchConflict ? [...error.reasons] : [];
+      const reasons = misfits.map(([place, reason]) => patchFailureText(reason, approved[place]?.path ?? ''));
+      setFailure(reasons.join(' ') || failureText(error));
     } finally {
       setBusy(false);
     }

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
-import { failureText } from '../../ui';
 import type { DiffReview } from '../model/openFile';
 import { type ComparedFolder, compareChange } from '../patches/compareChange';
+import { patchFailureText } from '../patches/patchFailureText';
 
 /** The comparison that stands in the editor's place. */
 export function useChangeReview(folder: ComparedFolder) {
@@ -25,9 +25,10 @@ export function useChangeReview(folder: ComparedFolder) {
       newest.current += 1;
       const own = newest.current;
       const isDecided = message.changes[index]?.decision !== undefined;
-      const next = await compareChange(folder, change, isDecided).catch(
-        (error: unknown): DiffReview => ({ path: change.path, original: '', modified: '', error: failureText(error) }),
-      );
+      const next = await compareChange(folder, change, isDecided).catch((error: unknown): DiffReview => {
+        const { path } = change;
+        return { path, original: '', modified: '', error: patchFailureText(error, path) };
+      });
       if (own === newest.current) setReview(next);
     },
   };
