@@ -7,8 +7,8 @@ const TAB_BY_CATEGORY: Partial<Record<string, WorkspaceTab>> = {
   code: 'code-editor',
 };
 
-/** The tab of a project under which a plugin works. */
-export function workspaceTabOf(category: string, pluginType: string): WorkspaceTab {
+/** The tab of a project under which a plugin works; without its type, the one that shows what the category has made. */
+export function workspaceTabOf(category: string, pluginType?: string): WorkspaceTab {
   if (pluginType === 'sprite.sprite_editor') return 'sprite-editor';
   return TAB_BY_CATEGORY[category] ?? '2d';
 }

@@ -136,9 +136,9 @@ export async function pluginsOfCategory(
 ) {
   const [channels, all] = await Promise.all([workChannels.listByProject(projectId), plugins.list()]);
   const channelsByType = new Map(channels.map((channel) => [channel.pluginType, channel]));
-  const tab = workspaceTabOf(category, '');
+  const tab = workspaceTabOf(category);
   return all
-    .filter((plugin) => workspaceTabOf(plugin.category, '') === tab)
+    .filter((plugin) => workspaceTabOf(plugin.category) === tab)
     .map((plugin) => {
       const channel = buildProjectPluginContext(projectId, plugin, channelsByType.get(plugin.pluginType));
       return { plugin, channel, context: entryGenerationContext({ channel, plugin: null }) };
