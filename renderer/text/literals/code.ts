@@ -134,6 +134,21 @@ export const code: FeatureLiterals = {
     ['File already exists: {{path}}.', '파일이 이미 있습니다: {{path}}.', 'Le fichier existe déjà : {{path}}.'],
     ['File does not exist: {{path}}.', '파일이 없습니다: {{path}}.', 'Le fichier n’existe pas : {{path}}.'],
     [
+      'File is not UTF-8 text: {{path}}.',
+      'UTF-8 텍스트 파일이 아닙니다: {{path}}.',
+      'Ce fichier n’est pas un texte UTF-8 : {{path}}.',
+    ],
+    [
+      'File is too large to patch: {{path}}.',
+      '파일이 너무 커서 변경할 수 없습니다: {{path}}.',
+      'Ce fichier est trop volumineux pour être modifié : {{path}}.',
+    ],
+    [
+      'The file changed while saving. Save the latest edits before continuing.',
+      '저장하는 동안 파일 내용이 바뀌었습니다. 계속하기 전에 최근 편집 내용을 저장하세요.',
+      'Le fichier a changé pendant l’enregistrement. Enregistrez les dernières modifications avant de continuer.',
+    ],
+    [
       'Not written yet, because another change does not fit. Decide on this one again.',
       '다른 변경 사항이 맞지 않아 아직 적용하지 않았습니다. 이 변경 사항을 다시 결정하세요.',
       'Pas encore appliquée, car une autre modification ne convient plus. Décidez à nouveau pour celle-ci.',
