@@ -18,6 +18,7 @@ export { FailureState } from './FailureState';
 export { FieldFrame } from './FieldFrame';
 export { FormModal } from './FormModal';
 export { failureText } from './failureText';
+export { hasScrolledBack } from './hasScrolledBack';
 export { Image } from './Image';
 export { ImageSlot } from './ImageSlot';
 export { InfiniteScrollTrigger } from './InfiniteScrollTrigger';

@@ -2,7 +2,16 @@ import { useQuery } from '@tanstack/react-query';
 import { Download, Pencil, Trash2 } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useScopedGeneration } from '../../plugins/workspace-kit/useScopedGeneration';
-import { BaseButton, Button, IconButton, isSubmitEnter, MessageListSkeleton, TextInput, ToolbarSelect } from '../../ui';
+import {
+  BaseButton,
+  Button,
+  hasScrolledBack,
+  IconButton,
+  isSubmitEnter,
+  MessageListSkeleton,
+  TextInput,
+  ToolbarSelect,
+} from '../../ui';
 import type { PlanningDocument, PlanningDocumentVersion } from '../planning/planningAgent';
 
 const LONGEST_NAME = 255;
@@ -198,11 +207,10 @@ export function DocumentViewer({
         className="quorvel-document"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by the keyboard.
         tabIndex={0}
-        onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
-          const left = scrollHeight - clientHeight - scrollTop;
-          // However slowly: who goes back wants to read there.
-          const isBack = scrollTop < place.current && left > 1;
-          isAtEnd.current = left < NEAR_END && !isBack;
+        onScroll={({ currentTarget }) => {
+          const { scrollHeight, clientHeight, scrollTop } = currentTarget;
+          const isBack = hasScrolledBack(currentTarget, place.current);
+          isAtEnd.current = !isBack && scrollHeight - clientHeight - scrollTop < NEAR_END;
           isReading.current ||= growing && isBack;
           // A version that is on its way has no place yet.
           if (isLoaded) place.current = scrollTop;

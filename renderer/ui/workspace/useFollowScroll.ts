@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { hasScrolledBack } from '../hasScrolledBack';
 
 /** So near to its end a log counts as being read at the end. */
 const NEAR_END = 48;
@@ -68,10 +69,9 @@ export function useFollowScroll<Scroller extends HTMLElement = HTMLDivElement>(
       if (!scroller) return;
       const { top, following } = place.current;
       const { scrollTop, scrollHeight, clientHeight } = scroller;
-      const left = scrollHeight - clientHeight - scrollTop;
-      // However slowly: who goes back wants to read there. Text that has come since the last frame doesn't count.
-      const isBack = scrollTop < top && left > 1;
-      place.current.following = !isBack && (following || left < NEAR_END);
+      const isNearEnd = scrollHeight - clientHeight - scrollTop < NEAR_END;
+      // Text that has come since the last frame doesn't count as scrolling away from the end.
+      place.current.following = !hasScrolledBack(scroller, top) && (following || isNearEnd);
       place.current.top = scrollTop;
       setDetached(!place.current.following);
     },

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { hasScrolledBack } from '../../../ui';
 
 /** Within so many pixels of the end, the view follows new messages. */
 const NEAR_END = 80;
@@ -100,11 +101,10 @@ export function useChatScrollAnchor(given: ChatScrollAnchor) {
     keepAtEnd,
     onScroll: () => {
       if (!viewport) return;
-      // However slowly: who goes back wants to read there. Another size makes the browser scroll as well, but not away from
-      // the end.
-      const isBack = viewport.scrollTop < anchor.current.top && reachOf(viewport) - viewport.scrollTop > 1;
+      const isBack = hasScrolledBack(viewport, anchor.current.top);
       anchor.current.top = viewport.scrollTop;
       if (isBack) anchor.current.isAtEnd = false;
+      // Another size makes the browser scroll as well, and nobody has left the end by that.
       else if (anchor.current.reach !== reachOf(viewport)) keepAtEnd();
       else anchor.current.isAtEnd = isNearEnd(viewport);
     },
