@@ -95,7 +95,7 @@ export interface CodeFolder extends CodeWorkspaceScope {
 }
 
 /** A text in place of a file's own; the path is relative to the code folder. */
-export interface SourceOverlay {
+interface SourceOverlay {
   path: string;
   content: string;
 }
