@@ -115,6 +115,9 @@ export interface CodeGraph {
   findChanged(
     folder: CodeFolder & { graphVersion: number; paths: readonly string[]; overlays?: readonly SourceOverlay[] },
   ): Promise<string[]>;
-  /** Drops the cache of these files (relative to the folder), or of all. */
+  /**
+   * Drops the cache of these files (relative to the folder), which were written here: `findChanged` leaves them out from
+   * now on. Without paths any file may have changed, and only the cache is dropped.
+   */
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void>;
 }
