@@ -1,5 +1,5 @@
 import { ExplainedError } from '../../core/explainedError';
-import { failureText } from '../../ui';
+import { failureText } from '../../ui/failureText';
 import type { OpenFile } from '../model/openFile';
 
 /** Says which file could not be saved, for whoever saves several. */
