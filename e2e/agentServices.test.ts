@@ -507,7 +507,8 @@ describe('the code agent', () => {
     const awkward = await startService({ manner: 'difficult' });
     onTestFinished(() => awkward.close());
     await begin(awkward);
-    await awkward.control.planTurn({ agent: 'code', eventsFirst: true });
+    // Else the turn could be over before the application is killed.
+    await awkward.control.answer({ method: 'POST', path: '/agent', hold: true });
     await coding.enter();
     coding.say('Say something about nothing');
     await awkward.control.waitForRequests('POST /agent');
