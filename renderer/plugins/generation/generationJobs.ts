@@ -265,7 +265,6 @@ export class RunningJob {
     const { projects, onProjectsChanged } = this.ports;
     const { accountId } = this.session;
     this.log.keepOnly(workChannelId);
-    this.followed = this.log.events.length;
     const isJob = this.context.category === 'three_d' && asyncJobId && accountId !== null && this.session.isCurrent();
     const result = withNotes(this.record.result, {
       workChannelId,

@@ -56,6 +56,11 @@ const message = (id: number, more: object = {}) => ({
 it('follows a request from its form to its outputs, and keeps the channel for the next one', async () => {
   const onAccepted = vi.fn();
   const save = vi.spyOn(app.ports.queue, 'save');
+  // Events may be faster than the reply.
+  app.server.on('POST', ART, () => {
+    for (let event = 0; event < 2; event += 1) app.stream.emit('streaming', 40);
+    return accepted;
+  });
   const done = generate('image.artwork', { onAccepted });
   await vi.waitFor(() => expect(onAccepted).toHaveBeenCalledExactlyOnceWith(40));
   expect(app.server.to(ART)[0]?.form?.fields).toEqual({
@@ -65,7 +70,7 @@ it('follows a request from its form to its outputs, and keeps the channel for th
     imageType: 'illustration',
   });
 
-  for (let event = 0; event < 17; event += 1) {
+  for (let event = 0; event < 15; event += 1) {
     app.stream.emit('streaming', 40);
     app.stream.emit('streaming', 40, undefined, 6);
   }
