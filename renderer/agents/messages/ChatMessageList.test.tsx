@@ -105,14 +105,16 @@ it('answers every question of a form, in the user’s own words too', async () =
 
   // Something else was said, and the agent has taken it.
   const said: ChatMessage = { id: 'u', role: 'user', kind: 'text', text: 'Never mind', workChannelMessageId: 41 };
-  rerender(<ChatMessageList messages={[questions, said]} />);
+  rerender(<ChatMessageList messages={[questions, said]} onCurationSubmit={onCurationSubmit} />);
   expect(next().disabled).toBe(true);
 
   const answers = { danger: { selectedIds: ['b'] }, cost: { selectedIds: [], freeText: 'Time' } };
   rerender(<ChatMessageList messages={[{ ...questions, answers }]} />);
   expect(screen.queryByRole('button', { name: 'Continue' })).toBeNull();
   expect(screen.getByText('Time')).toBeDefined();
-  // The service has not taken the answers: they can be sent again.
+  // The service has not taken the answers: they can be sent again, once the conversation is read.
+  rerender(<ChatMessageList messages={[questions]} />);
+  expect(next().disabled).toBe(true);
   rerender(<ChatMessageList messages={[questions]} onCurationSubmit={onCurationSubmit} />);
   expect(next().disabled).toBe(false);
 });

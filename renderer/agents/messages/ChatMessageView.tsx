@@ -20,9 +20,11 @@ import { StreamingPatchPreview } from './StreamingPatchPreview';
 export interface MessageActions {
   /** In place of a download by the browser. */
   onDownloadFile?: (file: ChatFile) => unknown;
+  /** Without it nothing can be chosen yet. */
   onChoose?: (messageId: string, choiceId: string) => void;
   /** Without it edited files can't be opened. */
   onOpenFile?: (fileId: string) => void;
+  /** Without it answers can be given, but not sent yet. */
   onCurationSubmit?: (messageId: string, answers: CurationFormAnswer[]) => void;
   onPatchDecision?: (messageId: string, approved: boolean) => void;
   onPatchChangeDecision?: (messageId: string, changeIndex: number, approved: boolean) => void;
@@ -75,6 +77,7 @@ type AssistantMessage = Exclude<ChatMessage, UserMessage>;
 function MessageExtra({
   message,
   closed,
+  onCurationSubmit,
   ...actions
 }: MessageActions & Pick<ChatMessageViewProps, 'closed'> & { message: AssistantMessage }): ReactNode {
   switch (message.kind) {
@@ -93,7 +96,7 @@ function MessageExtra({
           park={message.park}
           answers={message.answers}
           disabled={closed}
-          onSubmit={(answers) => actions.onCurationSubmit?.(message.id, answers)}
+          onSubmit={onCurationSubmit && ((answers) => onCurationSubmit(message.id, answers))}
         />
       );
     case 'patchApproval':
@@ -128,6 +131,7 @@ function Choices({ message, onChoose }: { message: ChoicesMessage } & Pick<Messa
       question={text('Choices')}
       choices={choices}
       readOnly={isAnswered}
+      disabled={!onChoose}
       answer={{ selectedIds: isAnswered ? [answeredChoiceId] : [], freeText: '' }}
       onChange={({ selectedIds: [chosen] }) => chosen !== undefined && onChoose?.(id, chosen)}
     />

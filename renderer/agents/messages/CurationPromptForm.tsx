@@ -23,7 +23,8 @@ const NONE: WrittenAnswers = {};
 interface CurationPromptFormProps extends Pick<CurationMessage, 'park' | 'answers'> {
   /** Nobody waits for answers now. */
   disabled?: boolean;
-  onSubmit: (answers: CurationFormAnswer[]) => void;
+  /** Without it the answers can't be sent yet. */
+  onSubmit?: (answers: CurationFormAnswer[]) => void;
 }
 
 const isAnswered = ({ selectedIds, freeText }: ChoiceAnswer) => selectedIds.length > 0 || freeText.trim() !== '';
@@ -86,8 +87,8 @@ export function CurationPromptForm({ park, answers, disabled = false, onSubmit }
       ))}
       {!readOnly && (
         <Button
-          disabled={disabled || !isComplete}
-          onClick={() => onSubmit(park.prompts.map((prompt) => toFormAnswer(prompt, answerOf(prompt))))}
+          disabled={disabled || !isComplete || !onSubmit}
+          onClick={() => onSubmit?.(park.prompts.map((prompt) => toFormAnswer(prompt, answerOf(prompt))))}
         >
           <UiText source="Continue" />
         </Button>

@@ -210,14 +210,16 @@ export function PlanningChatScreen({
                 busy={busy && !streaming}
                 streaming={streaming}
                 onDownloadFile={saveChatFile}
-                onChoose={(...choice) => {
-                  chat.chooseOption(...choice);
-                  writing()?.focus();
-                }}
-                onCurationSubmit={(...answers) => {
-                  chat.submitCuration(...answers);
-                  writing()?.focus();
-                }}
+                {...(!chat.historyBlocked && {
+                  onChoose: (...choice) => {
+                    chat.chooseOption(...choice);
+                    writing()?.focus();
+                  },
+                  onCurationSubmit: (...answers) => {
+                    chat.submitCuration(...answers);
+                    writing()?.focus();
+                  },
+                })}
               />
             </ChatViewport>
             <AgentNews messages={messages} busy={busy} />
