@@ -235,7 +235,7 @@ describe('file operations', () => {
     expect(readdirSync(dirname(join(project, apart)))).toHaveLength(1);
   });
 
-  it('pass long files and full folders in parts, and write none whose beginning has gone with its page', async () => {
+  it('pass long files and full folders whole, or in parts if asked, and write none whose beginning has gone with its page', async () => {
     const ops = await startWithProject();
     const path = join(project, 'history.json');
     ops.sendAhead({ ahead: 'a', part: '[1,' }, page);
@@ -252,8 +252,9 @@ describe('file operations', () => {
     // With a byte order mark where a part would begin.
     const long = `한${'😀'.repeat(124_999)}x\uFEFF${'😀'.repeat(500_000)}`;
     writeFileSync(path, long);
-    const text = await ops.readTextFile({ path }, page);
-    const bytes = await ops.readFileBytes({ path }, page);
+    expect((await ops.readTextFile({ path }, page)).contents === long).toBe(true);
+    const text = await ops.readTextFile({ path, inParts: true }, page);
+    const bytes = await ops.readFileBytes({ path, inParts: true }, page);
     const parts = { text: [text.contents], bytes: [bytes.bytes] as Uint8Array[] };
     for (const [kind, { rest }] of Object.entries({ text, bytes })) {
       for (let isLast = false; !isLast; ) {
@@ -270,13 +271,14 @@ describe('file operations', () => {
     const names = Array.from({ length: 2_500 }, (_, index) => `${index}.png`);
     mkdirSync(join(project, '2d'));
     for (const name of names) writeFileSync(join(project, '2d', name), '');
-    const { entries, rest } = await ops.listDir({ path: join(project, '2d') }, page);
+    expect((await ops.listDir({ path: join(project, '2d') }, page)).entries).toHaveLength(2_500);
+    const { entries, rest } = await ops.listDir({ path: join(project, '2d'), inParts: true }, page);
     const { part, isLast } = await ops.readRest({ name: rest?.name }, page);
     expect([entries.length, isLast]).toEqual([2_000, true]);
     const listed = [...entries, ...(part as typeof entries)].map(({ name }) => name);
     expect(listed.sort()).toEqual(names.sort());
 
-    const unread = ops.readTextFile({ path }, page);
+    const unread = ops.readTextFile({ path, inParts: true }, page);
     page.reload();
     expect(await unread).not.toHaveProperty('rest');
     expect(page.isWatched).toBe(false);

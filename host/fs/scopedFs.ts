@@ -132,7 +132,7 @@ export class ScopedFsManager {
     }),
     readTextFile: async (args, page) => {
       const text = this.readWhole(args).then((bytes) => bytes.toString('utf8'));
-      const { first, ...rest } = await this.inParts(text, page);
+      const { first, ...rest } = await this.answer(text, args, page);
       return { contents: first, ...rest };
     },
     sendAhead: ({ ahead, part }, page) => {
@@ -146,7 +146,7 @@ export class ScopedFsManager {
       mimeHint: MIME_BY_EXTENSION.get(extname(path).toLowerCase()) ?? 'application/octet-stream',
     })),
     readFileBytes: async (args, page) => {
-      const { first, ...rest } = await this.inParts(this.readWhole(args), page);
+      const { first, ...rest } = await this.answer(this.readWhole(args), args, page);
       return { bytes: first, ...rest };
     },
     readRest: ({ name }) => this.rest.takeNext(textArg(name)),
@@ -178,7 +178,7 @@ export class ScopedFsManager {
     exists: this.reading(async (path) => ({ exists: (await this.stat(path)) !== null })),
     stat: this.reading((path) => this.describe(path)),
     listDir: async (args, page) => {
-      const { first, ...rest } = await this.inParts(this.entriesIn(args), page);
+      const { first, ...rest } = await this.answer(this.entriesIn(args), args, page);
       return { entries: first, ...rest };
     },
     statFiles: this.inTurn(async (folder, { names }) => ({
@@ -291,8 +291,13 @@ export class ScopedFsManager {
     }
   }
 
-  /** Answers the first part. The page asks for the others, which are kept unless its document is gone. */
-  private async inParts<T extends FsPart>(reading: Promise<T>, page: PageSender): Promise<{ first: T; rest?: FsRest }> {
+  /** Whole, or the first part: the page asks for the others, which are kept unless its document is gone. */
+  private async answer<T extends FsPart>(
+    reading: Promise<T>,
+    { inParts }: { inParts?: unknown },
+    page: PageSender,
+  ): Promise<{ first: T; rest?: FsRest }> {
+    if (inParts !== true) return { first: await reading };
     let isAwaited = true;
     const stopWatching = page.onDocumentGone(() => {
       isAwaited = false;

@@ -6,6 +6,10 @@ interface FsPathArgs {
 interface FsLocaleArgs {
   locale?: string;
 }
+interface FsReadArgs extends FsPathArgs {
+  /** Long contents come in parts: the first one, and the `rest` to be asked for. */
+  inParts?: boolean;
+}
 interface FsPartAheadArgs {
   /** Names the contents that the part belongs to. */
   ahead: string;
@@ -96,12 +100,12 @@ interface FsDirectoryListing {
 export interface FsOps {
   createExplorerEntry: Op<FsExplorerEntryArgs, FsPathResult>;
   renameExplorerEntry: Op<FsRenameArgs, FsPathResult>;
-  readTextFile: Op<FsPathArgs, FsTextContents>;
+  readTextFile: Op<FsReadArgs, FsTextContents>;
   /** For contents that would hold up the page in one message: their parts in order, all but the last one. */
   sendAhead: Op<FsPartAheadArgs, { held: true }>;
   writeTextFile: Op<FsWriteTextArgs, FsPathResult>;
   readFileBase64: Op<FsPathArgs, FsBase64Contents>;
-  readFileBytes: Op<FsPathArgs, FsBytes>;
+  readFileBytes: Op<FsReadArgs, FsBytes>;
   readRest: Op<Pick<FsRest, 'name'>, { part: FsPart; isLast: boolean }>;
   writeFileBytes: Op<FsWriteBytesArgs, FsPathResult>;
   copyFile: Op<FsCopyArgs, FsPathResult>;
@@ -110,7 +114,7 @@ export interface FsOps {
   mkdir: Op<FsPathArgs, FsPathResult>;
   exists: Op<FsPathArgs, FsExistsResult>;
   stat: Op<FsPathArgs, FsStat>;
-  listDir: Op<FsPathArgs, FsDirectoryListing>;
+  listDir: Op<FsReadArgs, FsDirectoryListing>;
   /** What can't be reached counts as missing. */
   statFiles: Op<FsFilesArgs, { stats: FsStat[] }>;
   /** null for what can't be read. */

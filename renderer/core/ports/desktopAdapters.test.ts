@@ -45,7 +45,7 @@ describe('the page with a host', () => {
     expect(await scopedFs.appDataDir()).toBe('/data');
     await expect(scopedFs.delete('/etc')).rejects.toThrow('outside the allowed scope');
     expect(host.calls).toEqual([
-      { channel: 'quorvel:fs', op: 'readTextFile', args: { path: '/a' } },
+      { channel: 'quorvel:fs', op: 'readTextFile', args: { path: '/a', inParts: true } },
       { channel: 'quorvel:fs', op: 'selectDirectory', args: { locale: 'en' } },
       { channel: 'quorvel:fs', op: 'userDataDir', args: {} },
       { channel: 'quorvel:fs', op: 'delete', args: { path: '/etc' } },

@@ -14,14 +14,14 @@ export function writeFileBytes(path: string, bytes: Uint8Array): Promise<string>
 }
 
 export async function readTextFile(path: string): Promise<string> {
-  const { contents, rest } = await invokeFs('readTextFile', { path });
+  const { contents, rest } = await invokeFs('readTextFile', { path, inParts: true });
   const parts = [contents];
   await receive<string>(rest, (part) => parts.push(part));
   return parts.join('');
 }
 
 export async function readFileBytes(path: string): Promise<Uint8Array<ArrayBuffer>> {
-  const { bytes, rest } = await invokeFs('readFileBytes', { path });
+  const { bytes, rest } = await invokeFs('readFileBytes', { path, inParts: true });
   if (!rest) return bytes;
   const all = new Uint8Array(bytes.length + rest.length);
   all.set(bytes);
@@ -34,7 +34,7 @@ export async function readFileBytes(path: string): Promise<Uint8Array<ArrayBuffe
 }
 
 export async function listDir(path: string): Promise<FsDirectoryEntry[]> {
-  const { entries, rest } = await invokeFs('listDir', { path });
+  const { entries, rest } = await invokeFs('listDir', { path, inParts: true });
   await receive<FsDirectoryEntry[]>(rest, (part) => entries.push(...part));
   return entries;
 }
