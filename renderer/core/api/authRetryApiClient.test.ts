@@ -40,6 +40,14 @@ describe('AuthRetryApiClient', () => {
     expect(onAuthFailure).toHaveBeenCalledTimes(2);
   });
 
+  it('ends it at the first refusal when nothing renews it', async () => {
+    const { get, onAuthFailure, read } = setUp({ refresh: undefined });
+    get.mockRejectedValue(refusal);
+    await Promise.all([expect(read()).rejects.toBe(refusal), expect(read()).rejects.toBe(refusal)]);
+    expect(get).toHaveBeenCalledTimes(2);
+    expect(onAuthFailure).toHaveBeenCalledTimes(1);
+  });
+
   it('keeps the replies of one account from the next', async () => {
     const { get, session, onAuthFailure, read } = setUp();
     const outcome = async (path: string, settle: () => Promise<unknown>) => {

@@ -15,8 +15,11 @@ export interface AuthRetryOptions {
   /** Requests that belong to no session: signing in, out and up. */
   skipPaths: ReadonlySet<string>;
   getSessionEpoch?(): number;
-  /** Asks who is signed in, past this client; the service renews the session with its answer. */
-  refresh(): Promise<unknown>;
+  /**
+   * Asks who is signed in, past this client; the service renews the session with its answer. Without it, the first refusal
+   * ends the session.
+   */
+  refresh?(): Promise<unknown>;
 }
 
 const isRefusal = (error: unknown) => error instanceof ApiError && error.status === 401;
@@ -114,7 +117,7 @@ export class AuthRetryApiClient implements ApiClient {
   }
 
   private async ask(refusals: number): Promise<boolean> {
-    if (refusals === REFUSALS_AT_THE_END) return false;
+    if (!this.options.refresh || refusals === REFUSALS_AT_THE_END) return false;
     try {
       await this.options.refresh();
       return true;
