@@ -76,21 +76,19 @@ describe('registerIpcHandlers', () => {
     await expect(setUp().send(channel, payload)).rejects.toThrow(message);
   });
 
-  it('tells in a sentence what the system refuses, with its code, and leaves other failures alone', async () => {
+  it('passes on what the system refuses in its words, with the code and the path that the host has corrected', async () => {
     const { ops, send } = setUp();
     const failing = (error: Error) => {
       Object.assign(ops['quorvel:fs'], { readTextFile: () => Promise.reject(error) });
       return expect(send('quorvel:fs', { op: 'readTextFile' })).rejects;
     };
     const path = resolve('/none/a.txt');
-    const missing = await stat(path).catch((error: Error) => error);
-    await failing(missing as Error).toThrow(`This file or folder does not exist: ${path} (ENOENT)`);
-    const full = Object.assign(new Error('ENOSPC: no space left on device, write'), {
-      code: 'ENOSPC',
-      syscall: 'write',
-    });
-    await failing(full).toThrow('The disk is full. (ENOSPC)');
-    await failing(new Error('NAME_CONFLICT')).toThrow(/^NAME_CONFLICT$/);
+    const missing = (await stat(path).catch((error: Error) => error)) as Error;
+    const { message } = missing;
+    await failing(missing).toMatchObject({ message });
+    Object.assign(missing, { path: '/games/a.txt' });
+    await failing(missing).toMatchObject({ message: message.replace(path, '/games/a.txt') });
+    await failing(new Error('NAME_CONFLICT')).toMatchObject({ message: 'NAME_CONFLICT' });
   });
 
   it('stops the event streams before the session is cleared, also when that fails', async () => {

@@ -14,7 +14,7 @@ import {
 import type { DroppedFilesImporter } from './fs/droppedFiles';
 import { type OpHandlers, recordArg, textArg, type UntrustedArgs } from './ops';
 import type { BridgeRequest, PageSender, Shell } from './shell/shell';
-import { readableError } from './systemErrors';
+import { withOwnWords } from './systemErrors';
 
 /** Every operation of every channel, with the manager's function that answers it. */
 export type HostOps = { readonly [Channel in keyof BridgeOps]: OpHandlers<BridgeOps[Channel]> };
@@ -37,7 +37,7 @@ export function registerIpcHandlers({ shell, isTrusted, ops, streams, droppedFil
       try {
         return await answer(recordArg(request.payload), request.page);
       } catch (error) {
-        throw readableError(error);
+        throw withOwnWords(error);
       }
     });
 

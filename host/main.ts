@@ -7,7 +7,6 @@ import { resolveProductAddresses } from './productAddresses';
 import { configureSmokeProfile } from './selfcheck/smokeProfile';
 import { createChromiumShell } from './shell/chromiumShell';
 import { showStartFailure } from './startFailure';
-import { readableError } from './systemErrors';
 
 // The reader of a pipe may end before the application does.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
@@ -35,9 +34,8 @@ async function startUp(): Promise<void> {
 }
 
 startUp().catch(async (failure: unknown) => {
-  const error = readableError(failure);
-  console.error('Quorvel Desktop could not start:', errorMessage(error));
+  console.error('Quorvel Desktop could not start:', errorMessage(failure));
   const { locale } = new Intl.DateTimeFormat().resolvedOptions();
-  if (!isHidden && !process.env.QUORVEL_SMOKE_TEST_DIR) await showStartFailure(error, locale);
+  if (!isHidden && !process.env.QUORVEL_SMOKE_TEST_DIR) await showStartFailure(failure, locale);
   process.exit(1);
 });

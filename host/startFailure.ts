@@ -3,6 +3,7 @@ import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { errorMessage } from '../shared/errorMessage';
+import { plainRefusal } from '../shared/systemRefusal';
 import { nativeLocale, nativeMessages } from './nativeTexts';
 import { start } from './shell/run';
 import { openFile } from './shell/systemOpener';
@@ -61,7 +62,7 @@ async function showPage({ title, text }: Notice): Promise<void> {
 export async function showStartFailure(error: unknown, locale: string): Promise<void> {
   if (error instanceof AlreadyRunning) return;
   const texts = nativeMessages[nativeLocale(locale)];
-  const text = error instanceof StartFailure ? texts[error.reason] : errorMessage(error);
+  const text = error instanceof StartFailure ? texts[error.reason] : plainRefusal(errorMessage(error));
   // Keeps the process alive until the message is shown: the program that shows it doesn't.
   const staying = setInterval(() => {}, 1_000);
   for (const show of ways({ title: texts.startFailed, text })) {

@@ -7,12 +7,10 @@ import { networkError } from '../shell/networkErrors';
  */
 const SILENCE_MS = 30_000;
 
-const NOT_TRUSTED = "The server's certificate is not trusted. Check the computer's clock, virus scanner and network.";
-
 /** No connection, or a lost one: worth a retry. */
 export class ConnectionLost extends Error {
   constructor(cause: unknown) {
-    super('Could not reach the server. Check your connection.', { cause });
+    super(errorMessage(cause), { cause });
   }
 }
 
@@ -28,8 +26,7 @@ export async function requestFile(address: URL, signal: AbortSignal): Promise<As
       signal.throwIfAborted();
       const failure = networkError(error);
       // Not worth a retry: the certificate would be the same.
-      if (errorMessage(failure).startsWith('net::ERR_CERT_')) throw new Error(NOT_TRUSTED, { cause: failure });
-      throw new ConnectionLost(failure);
+      throw errorMessage(failure).startsWith('net::ERR_CERT_') ? failure : new ConnectionLost(failure);
     } finally {
       clearTimeout(timer);
     }
@@ -38,9 +35,7 @@ export async function requestFile(address: URL, signal: AbortSignal): Promise<As
   const response = await next(send(address, { signal: AbortSignal.any([signal, silence.signal]) }));
   if (!response.ok || !response.body) {
     await response.body?.cancel();
-    // Not worth a retry: the answer would be the same.
-    const isFinal = response.status >= 400 && response.status < 500 && ![408, 429].includes(response.status);
-    throw new Error(`Download failed (${response.status}): ${address.href}${isFinal ? ' (REFUSED)' : ''}`);
+    throw new Error(`Download failed (${response.status}): ${address.href}`);
   }
   // A captive portal answers with its sign-in page.
   if (/^text\/html\b/i.test(response.headers.get('content-type') ?? '') && !/\.html?$/i.test(address.pathname)) {

@@ -4,7 +4,7 @@ import type { FileHandle } from 'node:fs/promises';
 
 export class BrokenFile extends Error {
   constructor() {
-    super('The server has sent a broken file. (BROKEN)');
+    super('BROKEN: the server has sent half a file');
   }
 }
 

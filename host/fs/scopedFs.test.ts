@@ -25,8 +25,9 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { plainRefusal } from '../../shared/systemRefusal';
 import { TestPage } from '../api/testing/testPage';
-import { readableError } from '../systemErrors';
+import { withOwnWords } from '../systemErrors';
 import { buildProgram } from '../testing/buildProgram';
 import { lacks } from '../testing/lacks';
 import { FsScopeRegistry } from './fsScopeRegistry';
@@ -358,8 +359,8 @@ describe('file operations', () => {
     // Not every disk can lock a file against everybody, and not everybody may.
     if (spawnSync('chattr', ['+i', file]).status !== 0) skip();
     try {
-      const failure = await Promise.resolve(ops.delete({ path: folder }, page)).catch(readableError);
-      expect((failure as Error).message).toBe(`The system does not allow this: ${file} (EPERM)`);
+      const failure = await Promise.resolve(ops.delete({ path: folder }, page)).catch(withOwnWords);
+      expect((failure as Error).message).toBe(`EPERM: operation not permitted, unlink '${file}'`);
       expect(readFileSync(file, 'utf8')).toBe('x');
     } finally {
       spawnSync('chattr', ['-i', file]);
@@ -556,11 +557,14 @@ describe('file operations', () => {
     const ops = await startWithProject();
     const path = join(project, 'notes.txt');
     const file = await open(join(outside, 'any'), 'w');
-    const refusal = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
+    const refusal = Object.assign(new Error('ENOSPC: no space left on device, write'), {
+      code: 'ENOSPC',
+      syscall: 'write',
+    });
     vi.spyOn(Object.getPrototypeOf(file), 'appendFile').mockRejectedValueOnce(refusal);
     await file.close();
-    const failure = await Promise.resolve(ops.writeTextFile({ path, contents: 'new' }, page)).catch(readableError);
-    expect(failure).toMatchObject({ message: `The disk is full: ${project} (ENOSPC)` });
+    const failure = await Promise.resolve(ops.writeTextFile({ path, contents: 'new' }, page)).catch(withOwnWords);
+    expect(plainRefusal((failure as Error).message)).toBe(`The disk is full: ${project}`);
     expect(readdirSync(project)).toEqual([]);
   });
 
@@ -697,7 +701,7 @@ describe('downloads', () => {
       failure = error;
     });
     await until(() => failure !== undefined, 100);
-    expect(failure).toMatchObject({ message: 'Could not reach the server. Check your connection.' });
+    expect(failure).toMatchObject({ message: expect.stringMatching(/^net::ERR_/) });
     expect(arrived()).toEqual(['content']);
   });
 

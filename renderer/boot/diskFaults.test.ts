@@ -14,7 +14,7 @@ import { remove } from '../../host/fs/retry';
 import { ScopedFsManager } from '../../host/fs/scopedFs';
 import { UnsavedCopies } from '../../host/fs/unsavedCopies';
 import type { PageSender } from '../../host/shell/shell';
-import { readableError } from '../../host/systemErrors';
+import { withOwnWords } from '../../host/systemErrors';
 import { PaymentJournal, type SentPayment } from '../account/billing/paymentJournal';
 import { AgentTaskJournal, type AgentTaskJournalEntry } from '../agents/codeAgent/agentTaskJournal';
 import { PlanTurnJournal } from '../agents/planning/state/planTurnJournal';
@@ -90,7 +90,7 @@ class Start {
           return await ops[op]?.(args, page);
         } catch (error) {
           // Only a message comes over the bridge.
-          const told = readableError(error);
+          const told = withOwnWords(error);
           throw new Error(told instanceof Error ? told.message : String(told));
         }
       },
@@ -113,7 +113,7 @@ class Start {
           if (this.operations === this.at && this.fault === 'kills') this.isDead = true;
           if (this.isDead) return new Promise(() => {});
           if (this.operations === this.at) {
-            throw Object.assign(new Error(`The disk does not respond: ${String(name)} (EIO)`), { code: 'EIO' });
+            throw Object.assign(new Error(`EIO: i/o error, ${String(name)}`), { code: 'EIO' });
           }
           return operation.apply(target, args);
         };

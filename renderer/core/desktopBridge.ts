@@ -44,7 +44,7 @@ export async function invokeDesktop(channel: string, request?: unknown): Promise
   }
 }
 
-/** Only a message comes over the bridge. The code that the host puts behind its sentence becomes the error's own again. */
+/** Only a message comes over the bridge: the code in it becomes the error's own again. */
 function withCode(error: unknown): unknown {
   const code = error instanceof Error ? codeIn(error.message) : undefined;
   return code === undefined ? error : Object.assign(error as Error, { code });

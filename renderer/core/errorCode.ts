@@ -2,10 +2,11 @@ import { errorCode } from '../../shared/errorCode';
 
 export { errorCode };
 
-/** The code that a message consists of (`NAME_CONFLICT`), or that stands behind its sentence: "The disk is full. (ENOSPC)". */
+/** The code that a message consists of (`NAME_CONFLICT`) or begins with: "ENOSPC: no space left on device". */
 export function codeIn(message: string): string | undefined {
-  const [, whole, behind] = /^([A-Z][A-Z0-9_]+)$| \(([A-Z][A-Z0-9_]*)\)$/.exec(message) ?? [];
-  return whole ?? behind;
+  // The answer would be the same again.
+  if (/^Download failed \(4(?!08|29)/.test(message)) return 'REFUSED';
+  return /^[A-Z][A-Z0-9_]+(?=$|: )/.exec(message)?.[0];
 }
 
 /** Permanent failures. Others may pass: drives come back, people make room, and other programs let go of a file. */

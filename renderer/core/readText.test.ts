@@ -5,13 +5,13 @@ import { installFakeBridge } from './testing/fakeBridge';
 
 it('tells a file that is absent from one that can not be reached', async () => {
   const fs = new DesktopScopedFileSystem();
-  let failure = 'This file or folder does not exist: /a.json (ENOENT)';
+  let failure = "ENOENT: no such file or directory, open '/a.json'";
   installFakeBridge(() => {
     throw new Error(failure);
   });
   expect(await readText(fs, '/a.json')).toBeNull();
-  failure = 'The disk does not respond: /a.json (EIO)';
+  failure = 'EIO: i/o error, read';
   await expect(readText(fs, '/a.json')).rejects.toMatchObject({ code: 'EIO' });
-  failure = 'This path is not allowed (ENOENT) here';
+  failure = 'This path is not allowed: ENOENT';
   await expect(readText(fs, '/a.json')).rejects.not.toHaveProperty('code');
 });

@@ -21,10 +21,13 @@ it.each([
     'The proxy of this network',
   ],
   ['TIMEOUT', 'Could not reach the server'],
+  ['net::ERR_CERT_DATE_INVALID', 'certificate'],
   ['Bad Gateway', 'The server could not answer'],
   ['NETWORK_ERROR is what my game prints', 'NETWORK_ERROR is what my game prints'],
 ])('has the same words for what a record keeps: %s', (message, words) => {
-  expect(failureText(message)).toContain(words);
+  expect([failureText(message), failureText(new Error(message))]).toEqual(
+    Array(2).fill(expect.stringContaining(words)),
+  );
 });
 
 it.each([
@@ -55,11 +58,10 @@ it('says in their language that the server failed, unless it says more itself', 
 it('tells in their language what the system refuses, and where, also when only the message is left', () => {
   setCurrentLanguage('fr-FR');
   const told = (message: string) => [failureText(new Error(message)), failureText(message)];
-  expect(told('The disk is full: C:\\Sky\\a (2).png (ENOSPC)')).toEqual(
+  expect(told("ENOSPC: no space left on device, write 'C:\\Sky\\a (2).png'")).toEqual(
     Array(2).fill('Le disque est plein: C:\\Sky\\a (2).png'),
   );
-  expect(told('The disk is full. (ENOSPC)')).toEqual(Array(2).fill('Le disque est plein.'));
-  expect(told('Time: 5 (late)')).toEqual(Array(2).fill('Time: 5 (late)'));
+  expect(told('Time: 5')).toEqual(Array(2).fill('Time: 5'));
 });
 
 it('speaks of a reply of another shape as people do', () => {

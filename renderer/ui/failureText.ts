@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { ApiNetworkDiagnostic } from '../../shared/bridge';
+import { plainRefusal } from '../../shared/systemRefusal';
 import { ApiError, UnexplainedRefusal } from '../core/api/apiError';
 import { ExplainedError } from '../core/explainedError';
 import { getCurrentLanguage, translateKey, translateUiText } from '../text';
@@ -12,7 +13,8 @@ export function failureText(failure: unknown, withoutWords?: string): string {
   if (failure instanceof ExplainedError && failure.textKey) return translateKey(failure.textKey, getCurrentLanguage());
   const message = failure instanceof Error ? failure.message : failure;
   const words = plainWords(failure, withoutWords) ?? message;
-  return typeof words === 'string' && words ? translated(words) : (withoutWords ?? 'unknown error');
+  if (typeof words !== 'string' || !words) return withoutWords ?? 'unknown error';
+  return plainRefusal(words, (sentence) => translateUiText(sentence, getCurrentLanguage()));
 }
 
 const NO_ANSWER = 'The server could not answer. Try again later.';
@@ -20,9 +22,8 @@ const SERVER_FAILED = /^(HTTP 5\d\d|Internal Server Error|Bad Gateway|Service Un
 
 /** In place of the words of the network and of a validator, which are for the log. */
 function plainWords(failure: unknown, withoutWords: string | undefined): string | null {
-  if (typeof failure === 'string') return recordedWords(failure);
   if (failure instanceof z.ZodError) return 'The reply could not be read. Try again later.';
-  if (!(failure instanceof ApiError)) return null;
+  if (!(failure instanceof ApiError)) return recordedWords(failure instanceof Error ? failure.message : failure);
   const { status, body, code } = failure;
   if (failure instanceof UnexplainedRefusal) {
     if (status >= 500) return NO_ANSWER;
@@ -32,9 +33,11 @@ function plainWords(failure: unknown, withoutWords: string | undefined): string 
   return networkWords(code, networkCode);
 }
 
-/** A record keeps the message alone, as the transport wrote it. */
-function recordedWords(message: string): string | null {
+/** Downloads fail with the message alone, and a record keeps no more of a failure. */
+function recordedWords(message: unknown): string | null {
+  if (typeof message !== 'string') return null;
   if (SERVER_FAILED.test(message)) return NO_ANSWER;
+  if (message.startsWith('net::')) return networkWords('NETWORK_ERROR', message.slice(5));
   const [, code, details = ''] = /^(NETWORK_ERROR|TIMEOUT)(?: \[(.*)\])?$/s.exec(message) ?? [];
   return networkWords(code, /\bERR_\w+/.exec(details)?.[0] ?? '');
 }
@@ -48,10 +51,4 @@ function networkWords(code: string | undefined, networkCode: string): string | n
   }
   const isUnanswered = code === 'NETWORK_ERROR' || code === 'TIMEOUT';
   return isUnanswered ? 'Could not reach the server. Check your connection.' : null;
-}
-
-function translated(message: string): string {
-  // What the system refuses comes as a sentence with the place, and the system's code, which is for the log.
-  const [, sentence = message, place = ''] = /^([^:]+?)(: .*|\.) \([A-Z_]+\)$/s.exec(message) ?? [];
-  return translateUiText(sentence, getCurrentLanguage()) + place;
 }

@@ -139,7 +139,7 @@ export class MockScopedFileSystem implements ScopedFileSystem {
   private contentsOf(path: string): Uint8Array<ArrayBuffer> {
     const contents = this.files.get(path);
     if (!contents) {
-      throw Object.assign(new Error(`This file or folder does not exist: ${path} (ENOENT)`), { code: 'ENOENT' });
+      throw Object.assign(new Error(`MockScopedFileSystem: file not found: ${path}`), { code: 'ENOENT' });
     }
     return contents;
   }

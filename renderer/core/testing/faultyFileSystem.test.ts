@@ -20,7 +20,7 @@ describe('MockScopedFileSystem', () => {
     expect(await disk.stat('C:\\games\\moon\\empty')).toMatchObject({ isDirectory: true });
     await disk.delete('C:\\games\\moon');
     expect(await disk.listDir('C:\\games')).toHaveLength(1);
-    await expect(disk.readTextFile('C:\\games\\moon\\a.txt')).rejects.toThrow('does not exist');
+    await expect(disk.readTextFile('C:\\games\\moon\\a.txt')).rejects.toThrow('file not found: C:');
   });
 
   it('keeps text as UTF-8 and bytes as they are', async () => {

@@ -76,8 +76,8 @@ it('saves what is exported where it was asked for, also when people leave the ed
 });
 
 it('says why nothing was saved', async () => {
-  SpriteEditorHostOptions.downloadSink = () => Promise.reject(new Error('ENOTDIR: not a directory'));
+  SpriteEditorHostOptions.downloadSink = () => Promise.reject(new Error('The disk is full'));
   render(<SpriteExportPanel />);
   await userEvent.click(screen.getByRole('button', { name: 'Full package (.zip)' }));
-  await vi.waitFor(() => expect(status()).toBe('Export failed: ENOTDIR: not a directory'));
+  await vi.waitFor(() => expect(status()).toBe('Export failed: The disk is full'));
 });
