@@ -3,13 +3,11 @@ import type { ChangeEventHandler } from 'react';
 interface ToggleSwitchProps {
   checked: boolean;
   label: string;
-  /** The id of an element that says more. */
-  describedBy?: string;
   disabled?: boolean;
   onChange: ChangeEventHandler<HTMLInputElement>;
 }
 
-export function ToggleSwitch({ checked, label, describedBy, disabled, onChange }: ToggleSwitchProps) {
+export function ToggleSwitch({ checked, label, disabled, onChange }: ToggleSwitchProps) {
   return (
     <input
       type="checkbox"
@@ -18,7 +16,6 @@ export function ToggleSwitch({ checked, label, describedBy, disabled, onChange }
       checked={checked}
       aria-checked={checked}
       aria-label={label}
-      aria-describedby={describedBy}
       disabled={disabled}
       onChange={onChange}
     />

@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import { textHash } from './files/textHash';
 import { NonEmptyText } from './recordValues';
 
 /** The gradients that a project can have as its cover. */
@@ -12,10 +11,8 @@ export const COVER_KEYS = [
   'cover_dusk',
 ] as const;
 
-/** The cover that a new project starts with: its name decides, so that few projects look alike. */
-export function coverKeyFor(name: string): string {
-  return COVER_KEYS[Number.parseInt(textHash(name.trim()), 16) % COVER_KEYS.length] ?? COVER_KEYS[0];
-}
+/** The cover that a new project starts with. */
+export const DEFAULT_COVER_KEY = 'cover_aurora';
 
 /** The images that a cover can be made of, as a file input takes them. */
 export const COVER_ACCEPT_TYPES = 'image/png,image/jpeg,image/webp,image/gif';

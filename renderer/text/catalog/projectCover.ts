@@ -10,10 +10,4 @@ export const projectCover = {
   upload: ['Upload image', '이미지 업로드', 'Importer une image'],
   remove: ['Remove image', '이미지 제거', 'Retirer l’image'],
   coverAria: ['Cover {{name}}', '커버 {{name}}', 'Couverture {{name}}'],
-  cover_aurora: ['blue', '파랑', 'bleue'],
-  cover_ember: ['green', '초록', 'verte'],
-  cover_tide: ['turquoise', '청록', 'turquoise'],
-  cover_violet: ['orange', '주황', 'orange'],
-  cover_meadow: ['pink', '분홍', 'rose'],
-  cover_dusk: ['purple', '보라', 'violette'],
 } as const satisfies TextRows;

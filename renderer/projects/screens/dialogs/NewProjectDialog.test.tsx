@@ -77,6 +77,7 @@ it('creates the project in a free folder that is named after it, and opens it', 
   expect(app.disk.json('/games/SkyForge (2)/.quorvel/project.json')).toMatchObject({
     id: project?.id,
     name: 'Sky:Forge?',
+    coverKey: 'cover_aurora',
     managedRoot: true,
     remoteProjectId: 7,
   });
@@ -145,7 +146,7 @@ it('checks the cover first, and never creates the project twice for it', async (
   });
   await create();
   expect(await screen.findByText('No room.')).toBeTruthy();
-  await user.click(button('Cover turquoise'));
+  await user.click(button('Cover cover_tide'));
   expect(screen.queryByRole('alert')).toBeNull();
   await chooseCover('x', 'image/png');
   await user.click(button('Open Sky'));
@@ -157,7 +158,7 @@ it('checks the cover first, and never creates the project twice for it', async (
 
 it('drops the uploaded cover for a gradient', async () => {
   await show(false);
-  const tide = () => button('Cover turquoise');
+  const tide = () => button('Cover cover_tide');
   await user.click(tide());
   await chooseCover('x', 'image/png');
   expect(tide().getAttribute('aria-pressed')).toBe('false');

@@ -6,7 +6,7 @@ import { Button, FormModal, FormStack } from '../../../ui';
 import { validateCoverFile } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
-import { coverKeyFor } from '../../model/projectCovers';
+import { DEFAULT_COVER_KEY } from '../../model/projectCovers';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { ProjectDetailsFields } from '../hooks/ProjectDetailsFields';
 import type { ProjectDetails } from '../hooks/projectDetails';
@@ -17,7 +17,6 @@ import {
   setProjectCoverImage,
   updateProjectDetails,
 } from '../hooks/projectOperations';
-import { SwitchRow } from '../hooks/SwitchRow';
 import { useProjectDetailsSubmit } from '../hooks/useProjectDetailsSubmit';
 import { ProjectCoverPicker } from './ProjectCoverPicker';
 import { ProjectLocationField } from './ProjectLocationField';
@@ -38,13 +37,11 @@ function OpenNewProjectDialog() {
   const [details, setDetails] = useState<ProjectDetails>({ name: '', description: '' });
   const [place, setPlace] = useState<ProjectPlace | null>(null);
   const [autoSaveResults, setAutoSaveResults] = useState(true);
-  const [chosenCoverKey, setChosenCoverKey] = useState<string | null>(null);
+  const [coverKey, setCoverKey] = useState<string>(DEFAULT_COVER_KEY);
   const [cover, setCover] = useState<{ file: File; previewUrl: string } | null>(null);
   // Set once there is a project: from then on only its cover can have failed.
   const [created, setCreated] = useState<Project | null>(null);
   const creation = useRef<AbortController>(null);
-
-  const coverKey = chosenCoverKey ?? coverKeyFor(details.name);
 
   const create = async ({ name, description }: ProjectDetails): Promise<Project> => {
     if (cover) validateCoverFile(cover.file);
@@ -177,19 +174,13 @@ function OpenNewProjectDialog() {
           {hasFolders && (
             <>
               <ProjectLocationField place={place} onChange={setPlace} projectName={details.name} disabled={isSettled} />
-              <SwitchRow
-                label={t('newProject.autoSave')}
-                hint={t('newProject.autoSaveDesc')}
-                checked={autoSaveResults}
-                onChange={setAutoSaveResults}
-                disabled={isSettled}
-              />
+              <AutoSaveToggle isOn={autoSaveResults} onChange={setAutoSaveResults} disabled={isSettled} />
             </>
           )}
           <ProjectCoverPicker
             project={{ name: details.name }}
             coverKey={coverKey}
-            onCoverKeyChange={setChosenCoverKey}
+            onCoverKeyChange={setCoverKey}
             localPreviewUrl={cover?.previewUrl ?? null}
             onPickFile={(file) => changeCover({ file, previewUrl: URL.createObjectURL(file) })}
             onClearImage={() => changeCover(null)}
@@ -209,4 +200,33 @@ function openCreated(projectId: string): void {
   const { openProject, openProjectPlugin } = NavigationStore.getState();
   openProject(projectId);
   if (pluginType !== null) openProjectPlugin(projectId, pluginType);
+}
+
+interface AutoSaveToggleProps {
+  isOn: boolean;
+  onChange: (isOn: boolean) => void;
+  disabled: boolean;
+}
+
+function AutoSaveToggle({ isOn, onChange, disabled }: AutoSaveToggleProps) {
+  const { t } = useTranslation();
+  const id = useId();
+  return (
+    <div className="flex items-center justify-between gap-4">
+      <div id={id} className="min-w-0">
+        <p className="text-label font-bold">{t('newProject.autoSave')}</p>
+        <p className="text-caption text-subtle">{t('newProject.autoSaveDesc')}</p>
+      </div>
+      <Button
+        size="sm"
+        variant={isOn ? 'primary' : 'subtle'}
+        aria-pressed={isOn}
+        aria-describedby={id}
+        disabled={disabled}
+        onClick={() => onChange(!isOn)}
+      >
+        {isOn ? t('common.on') : t('common.off')}
+      </Button>
+    </div>
+  );
 }

@@ -75,7 +75,7 @@ export function ProjectCoverPicker({
                 key={key}
                 type="button"
                 disabled={disabled}
-                aria-label={t('projectCover.coverAria', { name: t(`projectCover.${key}`) })}
+                aria-label={t('projectCover.coverAria', { name: key })}
                 aria-pressed={!hasImage && key === coverKey}
                 onClick={() => {
                   onCoverKeyChange(key);

@@ -68,7 +68,7 @@ it('keeps a change that the server refuses, and sends it again until the server 
 it('stores how results are saved without asking the server', async () => {
   const { user, save, saved, server } = await openSettings();
   const { revision } = ProjectDataRevisionStore.getState();
-  await user.click(screen.getByRole('switch', { name: 'Automatically save results' }));
+  await user.click(screen.getByRole('checkbox', { name: 'Automatically save results' }));
   await save();
   await waitFor(async () => expect((await saved())?.settings.autoSaveResults).toBe(false));
   await waitFor(() => expect(ProjectDataRevisionStore.getState().revision).toBe(revision + 1));
@@ -79,7 +79,7 @@ it('still sends a new name when something else could not be saved beside it', as
   const { server, user, name, save, saved, patches, projects } = await openSettings();
   server.answers[PATCH] = () => 500;
   await user.type(name, '!');
-  await user.click(screen.getByRole('switch'));
+  await user.click(screen.getByRole('checkbox'));
   const store = projects.save.bind(projects);
   const saving = vi.spyOn(projects, 'save').mockImplementation(async (project) => {
     if (!project.settings.autoSaveResults) throw new Error('Disk full.');
@@ -99,10 +99,10 @@ it('still sends a new name when something else could not be saved beside it', as
 
 it('keeps what was changed for whoever leaves and comes back, until it is saved', async () => {
   const { user, name, comeBack, save } = await openSettings();
-  await user.click(screen.getByRole('switch'));
+  await user.click(screen.getByRole('checkbox'));
   await user.type(name, ' of glass');
   comeBack();
-  expect(screen.getByRole('switch').ariaChecked).toBe('false');
+  expect(screen.getByRole<HTMLInputElement>('checkbox').checked).toBe(false);
   const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Project name' });
   expect(field.value).toBe('Sky of glass');
   await save();

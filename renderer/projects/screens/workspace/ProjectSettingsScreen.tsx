@@ -1,9 +1,9 @@
+import { useId } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
 import { Button, FailureState, SuccessText } from '../../../ui';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
-import { SwitchRow } from '../hooks/SwitchRow';
 import { ProjectSettingsPage } from './ProjectSettingsPage';
 import { SettingsSection } from './SettingsSection';
 import { useProjectSettings } from './useProjectSettings';
@@ -15,6 +15,7 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
   const settings = useProjectSettings(project);
   const { busy, failure, isBehind } = settings;
   const openDangerDialog = ProjectDangerDialogStore.getState().open;
+  const autoSaveId = useId();
 
   return (
     <ProjectSettingsPage
@@ -31,12 +32,23 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
       save={settings.save}
       externalBusy={busy}
       extension={
-        <SwitchRow
-          label={text('Automatically save results')}
-          hint={text('Save completed files in the project folder. History is always kept.')}
-          checked={settings.autoSaveResults}
-          onChange={settings.setAutoSaveResults}
-        />
+        <div className="flex items-center justify-between gap-4">
+          <div className="min-w-0">
+            <label htmlFor={autoSaveId} className="text-label font-bold">
+              {text('Automatically save results')}
+            </label>
+            <p id={`${autoSaveId}-hint`} className="text-caption text-subtle">
+              {text('Save completed files in the project folder. History is always kept.')}
+            </p>
+          </div>
+          <input
+            id={autoSaveId}
+            type="checkbox"
+            aria-describedby={`${autoSaveId}-hint`}
+            checked={settings.autoSaveResults}
+            onChange={({ target }) => settings.setAutoSaveResults(target.checked)}
+          />
+        </div>
       }
       feedback={
         failure === null && !isBehind ? (
