@@ -116,18 +116,6 @@ it('runs once at a time', async () => {
   expect((await first).project.name).toBe('Sky');
 });
 
-it('says how far it is, and leaves nothing behind when it is stopped', async () => {
-  const run = new AbortController();
-  const onProgress = vi.fn((done: number) => {
-    if (done === 0.75) run.abort();
-  });
-  const stopped = service.importProject(7, '/games', { signal: run.signal, onProgress });
-  await expect(stopped).rejects.toThrow('aborted');
-  expect(onProgress.mock.calls.flat()).toEqual([0.25, 0.5, 0.75]);
-  expect(app.disk.texts()).toEqual({});
-  expect((await service.importProject(7, '/games')).importedChannels).toBe(3);
-});
-
 it('leaves nothing behind when the account changes', async () => {
   getByPluginType.mockImplementationOnce(async () => {
     app.signIn('ben');

@@ -6,13 +6,7 @@ import { createFolder, withFolderRemoteProject } from '../model/folder';
 import type { ImportTransaction, StagedProject } from '../model/importTransaction';
 import type { PluginCatalog } from '../model/pluginCatalog';
 import type { Project } from '../model/project';
-import type {
-  ImportResult,
-  ImportRun,
-  OpenCarriedFolder,
-  ProjectImport,
-  RemoteProjectSummary,
-} from '../model/projectServices';
+import type { ImportResult, OpenCarriedFolder, ProjectImport, RemoteProjectSummary } from '../model/projectServices';
 import type { ProjectRepository } from '../model/repositories';
 import {
   countServerChannels,
@@ -68,29 +62,21 @@ export class ProjectImportService implements ProjectImport {
     return this.parts.imports.retryCleanup(remoteProjectId);
   }
 
-  async importProject(remoteProjectId: number, parentFolder: string, run: ImportRun = {}): Promise<ImportResult> {
+  async importProject(remoteProjectId: number, parentFolder: string): Promise<ImportResult> {
     if (this.importsInProgress.has(remoteProjectId)) throw new Error('This project is already being imported.');
     this.importsInProgress.add(remoteProjectId);
     try {
-      return await this.import(remoteProjectId, parentFolder, run);
+      return await this.import(remoteProjectId, parentFolder);
     } finally {
       this.importsInProgress.delete(remoteProjectId);
     }
   }
 
-  private async import(
-    remoteProjectId: number,
-    parentFolder: string,
-    { signal, onProgress }: ImportRun,
-  ): Promise<ImportResult> {
+  private async import(remoteProjectId: number, parentFolder: string): Promise<ImportResult> {
     const { projects, imports, openCarriedFolder, onProjectsChanged } = this.parts;
-    const session = new SessionSnapshot(this.parts.session);
-    const accountId = session.assertActive();
-    const assertActive = () => {
-      signal?.throwIfAborted();
-      session.assertActive();
-    };
-    const nodes = await this.fetchProjects(signal).finally(assertActive);
+    const { assertActive } = new SessionSnapshot(this.parts.session);
+    const accountId = assertActive();
+    const nodes = await this.fetchProjects().finally(assertActive);
     const node = nodes.find(({ id }) => id === remoteProjectId);
     if (!node) throw new Error('That project no longer exists on the server.');
     const existing = importedAs(await projects.list({ includeUnreachable: true }), node);
@@ -108,17 +94,16 @@ export class ProjectImportService implements ProjectImport {
       remoteProjectId,
       parentFolder,
       projectName(node),
-      (staged) => this.fill(staged, node, assertActive, onProgress),
+      (staged) => this.fill(staged, node, assertActive),
       { accountId, description: node.description, assertActive },
     );
     onProjectsChanged();
-    // Too late to stop, but still for this account only.
-    session.assertActive();
+    assertActive();
     return result;
   }
 
-  private async fetchProjects(signal?: AbortSignal): Promise<ServerProjectNode[]> {
-    return (await sendApiRequest(this.parts.api, projectRequests.list(), ServerProjectTree, { signal })).projects;
+  private async fetchProjects(): Promise<ServerProjectNode[]> {
+    return (await sendApiRequest(this.parts.api, projectRequests.list(), ServerProjectTree)).projects;
   }
 
   /** Folders hold no folders here: what lies one level below a folder's project comes into that folder. */
@@ -126,12 +111,10 @@ export class ProjectImportService implements ProjectImport {
     { project, folders, workChannels }: StagedProject,
     node: ServerProjectNode,
     assertActive: () => void,
-    onProgress?: (done: number) => void,
   ): Promise<ImportResult> {
     const result = { project, importedFolders: 0, importedChannels: 0, skippedChannels: 0 };
     const channelsBelow = (child: ServerProjectNode) =>
       [child, ...child.projects].flatMap((holder) => holder.workChannels);
-    const total = [node.workChannels, ...node.projects.map(channelsBelow)].flat().length;
 
     const addChannels = async (channels: ServerWorkChannel[], folderId: string | null) => {
       for (const channel of channels) {
@@ -139,7 +122,6 @@ export class ProjectImportService implements ProjectImport {
         const record = await this.toWorkChannel(channel, project.id, folderId);
         if (record) await workChannels.save(record);
         result[record ? 'importedChannels' : 'skippedChannels'] += 1;
-        onProgress?.((result.importedChannels + result.skippedChannels) / total);
       }
     };
 

@@ -37,11 +37,11 @@ export class ProjectSyncService implements ProjectSync {
 
   constructor(private readonly parts: Parts) {}
 
-  async ensureProjectLinked(projectId: string, signal?: AbortSignal): Promise<number | null> {
+  async ensureProjectLinked(projectId: string): Promise<number | null> {
     const session = new SessionSnapshot(this.parts.session);
     const project = await this.readOwn(projectId, session);
     if (project?.remoteProjectId !== undefined) return project.remoteProjectId;
-    return project && this.linkOnce(project, session, () => this.link(project, session, signal));
+    return project && this.linkOnce(project, session, () => this.link(project, session));
   }
 
   async linkAnew(projectId: string, unknownId: number): Promise<number | null> {
@@ -137,15 +137,10 @@ export class ProjectSyncService implements ProjectSync {
   private async link(
     { id, name, description, remoteProjectId: earlierId }: Project,
     session: SessionSnapshot,
-    signal?: AbortSignal,
   ): Promise<number | null> {
-    signal?.throwIfAborted();
     const { projects, onProjectsChanged } = this.parts;
     const details = { name, ...(description !== '' && { description }) };
-    const creation = safely(() => createServerProject(this.parts, details, session));
-    const created = await unlessAborted(creation, signal, (late) => {
-      if (late) this.withdraw(late);
-    });
+    const created = await safely(() => createServerProject(this.parts, details, session));
     session.assertActive();
     if (!created) return null;
     await safely(() => this.parts.keepHistory(id));
@@ -191,21 +186,6 @@ export class ProjectSyncService implements ProjectSync {
       return true;
     });
   }
-}
-
-/** Gives the work's result, or rejects as soon as the signal aborts; a late result is then handed to `undo`. */
-function unlessAborted<T>(work: Promise<T>, signal: AbortSignal | undefined, undo: (late: T) => void): Promise<T> {
-  if (!signal) return work;
-  return new Promise((resolve, reject) => {
-    const stop = () => reject(signal.reason);
-    if (signal.aborted) stop();
-    else signal.addEventListener('abort', stop, { once: true });
-    void work.then((result) => {
-      signal.removeEventListener('abort', stop);
-      if (signal.aborted) undo(result);
-      else resolve(result);
-    }, reject);
-  });
 }
 
 /** The server's side is best effort: a failure is logged, and gives null. */

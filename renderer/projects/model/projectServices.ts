@@ -6,11 +6,8 @@ import type { WorkChannel } from './workChannel';
 
 /** Keeps the server's side of local projects in step. Only a refused access throws; other failures are logged. */
 export interface ProjectSync {
-  /**
-   * The project's id on the server, where it is created when it isn't there yet; null when that failed. The signal ends
-   * the wait for a server that doesn't answer: what it creates all the same is deleted there.
-   */
-  ensureProjectLinked(projectId: string, signal?: AbortSignal): Promise<number | null>;
+  /** The project's id on the server, where it is created when it isn't there yet; null when that failed. */
+  ensureProjectLinked(projectId: string): Promise<number | null>;
   /**
    * For a project that the server doesn't know any more under the id it was linked to. Where the account's list of projects
    * lacks it too, the project is created there again and its old work channels are forgotten. Gives the id that it has
@@ -43,17 +40,10 @@ export interface ImportResult {
   skippedChannels: number;
 }
 
-export interface ImportRun {
-  /** Stops the import, which then leaves nothing behind. */
-  signal?: AbortSignal;
-  /** The part of the work that is done, from 0 to 1. */
-  onProgress?: (done: number) => void;
-}
-
 export interface ProjectImport {
   listRemoteProjects(): Promise<RemoteProjectSummary[]>;
   retryCleanup(remoteProjectId: number): Promise<void>;
-  importProject(remoteProjectId: number, parentFolder: string, run?: ImportRun): Promise<ImportResult>;
+  importProject(remoteProjectId: number, parentFolder: string): Promise<ImportResult>;
 }
 
 export interface ProjectConnection {

@@ -8,7 +8,6 @@ import { gate } from '../../../core/testing/gate';
 import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import { loadUploadedCovers } from '../../model/projectCovers';
-import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { NewProjectDialog } from './NewProjectDialog';
 
 const POST = 'POST /ai-workspace/projects';
@@ -111,25 +110,18 @@ it('keeps everything that was typed when the server fails, and creates the proje
   expect(await openedProject()).toMatchObject({ name: 'Sky', quorvelRootPath: '/games/Sky' });
 });
 
-it('can be cancelled while the server is silent, and takes back what it creates later', async () => {
+it('waits for the server, and can not be closed meanwhile', async () => {
   const { passed, open } = gate<object>();
   app.server.answers[POST] = () => passed;
   await show();
   await user.type(nameField(), 'Sky');
   await browse();
   await create();
-  await waitFor(() => expect(creations()).toHaveLength(1));
-  // A list that is read now shows it.
-  expect(await app.projects.list()).toHaveLength(1);
-  const { revision } = ProjectDataRevisionStore.getState();
-  await user.click(button('Cancel'));
-  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
-  expect(ProjectDataRevisionStore.getState().revision).toBeGreaterThan(revision);
-  expect(app.disk.below('/games')).toEqual({});
-  expect(await app.projects.list()).toEqual([]);
+  expect(button('Cancel').disabled).toBe(true);
+  await user.keyboard('{Escape}');
+  screen.getByRole('dialog');
   open({ id: 7, name: 'Sky', createdAt: '', updatedAt: '' });
-  await waitFor(() => expect(app.server.requests.at(-1)).toEqual(['DELETE /ai-workspace/projects/7']));
-  expect(NavigationStore.getState().route).toEqual({ name: 'projects' });
+  await openedProject();
 });
 
 it('checks the cover first, and never creates the project twice for it', async () => {

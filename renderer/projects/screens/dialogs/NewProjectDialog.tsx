@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
@@ -41,12 +41,9 @@ function OpenNewProjectDialog() {
   const [cover, setCover] = useState<{ file: File; previewUrl: string } | null>(null);
   // Set once there is a project: from then on only its cover can have failed.
   const [created, setCreated] = useState<Project | null>(null);
-  const creation = useRef<AbortController>(null);
 
   const create = async ({ name, description }: ProjectDetails): Promise<Project> => {
     if (cover) validateCoverFile(cover.file);
-    creation.current = new AbortController();
-    const { signal } = creation.current;
     const input: NewProjectInput = {
       name,
       description,
@@ -56,7 +53,7 @@ function OpenNewProjectDialog() {
       autoSaveResults,
       installedPluginCategories: [],
     };
-    return createProjectAndLink(services, input, signal);
+    return createProjectAndLink(services, input);
   };
 
   const saveCover = async ({ id: projectId, coverKey: savedKey }: Project): Promise<void> => {
@@ -78,11 +75,6 @@ function OpenNewProjectDialog() {
       const project = await make(valid).finally(ProjectDataRevisionStore.getState().bump);
       if (isMounted()) openCreated(project.id);
     } catch (failure) {
-      const { signal } = creation.current ?? {};
-      if (signal?.aborted && failure === signal.reason) {
-        if (isMounted()) close();
-        return;
-      }
       if (failure instanceof ProjectServerCreationError) throw new Error(t('newProject.serverCreateFailed'));
       throw failure instanceof Error ? failure : new Error(t('newProject.createFailed'));
     }
@@ -99,13 +91,6 @@ function OpenNewProjectDialog() {
     NewProjectDialogStore.getState().close();
   };
 
-  // The server may keep people waiting, but not in front of a dialog that they can't leave.
-  const isCreating = busy && created === null;
-  const leave = () => {
-    if (isCreating) creation.current?.abort();
-    else close();
-  };
-
   const formId = useId();
   const isSettled = busy || created !== null;
   const hasCoverLeft = !busy && created !== null && cover !== null;
@@ -118,8 +103,8 @@ function OpenNewProjectDialog() {
   return (
     <FormModal
       open
-      onClose={leave}
-      busy={busy && !isCreating}
+      onClose={close}
+      busy={busy}
       title={t('newProject.title')}
       subtitle={t('newProject.subtitle')}
       footer={
@@ -137,7 +122,7 @@ function OpenNewProjectDialog() {
             </div>
           )}
           {missing && <p className="mr-auto self-center text-label text-subtle">{missing}</p>}
-          <Button variant="ghost" disabled={busy && !isCreating} onClick={leave}>
+          <Button variant="ghost" disabled={busy} onClick={close}>
             {t('common.cancel')}
           </Button>
           <Button

@@ -32,11 +32,10 @@ export interface NewProjectInput {
   installedPluginCategories: PluginCategory[];
 }
 
-/** Creates the project here and on the server, or nowhere. The signal ends the wait for the server. */
+/** Creates the project here and on the server, or nowhere. */
 export async function createProjectAndLink(
   { projects, projectSync }: Pick<AppServices, 'projects' | 'projectSync'>,
   input: NewProjectInput,
-  signal?: AbortSignal,
 ): Promise<Project> {
   if (input.name.trim() === '') throw new Error('Project name is required.');
   if (input.storageMode === 'local' && !input.quorvelRootPath?.trim()) {
@@ -45,7 +44,7 @@ export async function createProjectAndLink(
   const draft = await projects.save(createProject(input));
   if (!projectSync) return draft;
   try {
-    return await linkDraft(projects, projectSync, draft.id, signal);
+    return await linkDraft(projects, projectSync, draft.id);
   } catch (failure) {
     await removeDraft(projects, draft.id).catch((cause: unknown) => {
       const message = 'Project creation failed and its local draft could not be cleaned up.';
@@ -57,13 +56,8 @@ export async function createProjectAndLink(
 
 type Projects = AppServices['projects'];
 
-async function linkDraft(
-  projects: Projects,
-  projectSync: ProjectSync,
-  id: string,
-  signal?: AbortSignal,
-): Promise<Project> {
-  const remoteProjectId = await projectSync.ensureProjectLinked(id, signal);
+async function linkDraft(projects: Projects, projectSync: ProjectSync, id: string): Promise<Project> {
+  const remoteProjectId = await projectSync.ensureProjectLinked(id);
   const project = await projects.getById(id);
   if (remoteProjectId === null || project?.remoteProjectId !== remoteProjectId) throw new ProjectServerCreationError();
   return project;

@@ -21,9 +21,6 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
   const [rows, setRows] = useState<RemoteProjectSummary[] | null>(null);
   const [selectedId, setSelectedId] = useState(initialRemoteProjectId);
   const [importing, setImporting] = useState(false);
-  /** Set while there is something to stop. */
-  const [run, setRun] = useState<AbortController | null>(null);
-  const [percent, setPercent] = useState(0);
   const [message, setMessage] = useState<string | null>(null);
 
   const loadRows = useCallback(async () => {
@@ -48,60 +45,38 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
     if (selected.alreadyImportedAs !== null) return openProject(selected.alreadyImportedAs);
     setMessage(null);
     setImporting(true);
-    const controller = new AbortController();
     try {
       const parentFolder = await scopedFs.selectDirectory();
       if (parentFolder === null) return;
-      setPercent(0);
-      setRun(controller);
       const { project } = await projectImport
-        .importProject(selected.remoteProjectId, parentFolder, {
-          signal: controller.signal,
-          onProgress: (done) => setPercent(Math.floor(100 * done)),
-        })
+        .importProject(selected.remoteProjectId, parentFolder)
         // A failed import can leave something to clean up: the list offers that.
         .finally(ProjectDataRevisionStore.getState().bump);
       openProject(project.id);
     } catch (failure) {
-      if (failure === controller.signal.reason) return onClose();
       setMessage(failureText(failure, t('importProject.importFailed')));
     } finally {
       setImporting(false);
-      setRun(null);
     }
-  };
-
-  const leave = () => {
-    if (!run) return onClose();
-    run.abort();
-    // What has been written so far is being removed.
-    setRun(null);
   };
 
   return (
     <FormModal
       open={open}
-      onClose={leave}
-      busy={importing && !run}
+      onClose={onClose}
+      busy={importing}
       title={t('importProject.title')}
       subtitle={t('importProject.subtitle')}
       footer={
         <>
-          {importing ? (
-            <progress
-              className="mr-auto w-60 self-center"
-              aria-label={t('importProject.importing')}
-              max={100}
-              value={percent}
-            />
-          ) : message === null ? (
+          {message === null ? (
             <p className="mr-auto self-center text-label text-subtle">{t('importProject.pickHint')}</p>
           ) : (
             <p role="alert" className="mr-auto self-center text-label text-danger">
               {message}
             </p>
           )}
-          <Button variant="ghost" disabled={importing && !run} onClick={leave}>
+          <Button variant="ghost" disabled={importing} onClick={onClose}>
             {t('common.cancel')}
           </Button>
           {rows === null && message !== null ? (

@@ -6,7 +6,7 @@ import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
 import { gate } from '../../../core/testing/gate';
 import { createProject, type Project } from '../../model/project';
-import type { ImportRun, RemoteProjectSummary } from '../../model/projectServices';
+import type { RemoteProjectSummary } from '../../model/projectServices';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { ProjectsScreen } from './ProjectsScreen';
 
@@ -208,31 +208,8 @@ it('imports a server project into the folder that the user picks', async () => {
   expect((await within(dialog).findByRole('alert')).textContent).toBe('This project is already being imported.');
   await importIt();
   await waitFor(() => expect(route()).toMatchObject({ name: 'project', projectId: 'prj_Ash' }));
-  expect(projectImport.importProject).toHaveBeenLastCalledWith(3, '/games', expect.anything());
+  expect(projectImport.importProject).toHaveBeenLastCalledWith(3, '/games');
   expect(screen.queryByRole('dialog')).toBeNull();
-});
-
-it('shows how far an import is, and can stop it', async () => {
-  projectImport.listRemoteProjects.mockResolvedValue([remote(2, 'Sky')]);
-  scopedFs.selectDirectory.mockResolvedValue('/games');
-  const { passed: cleanedUp, open: cleanUp } = gate();
-  projectImport.importProject.mockImplementation(async (_id, _folder, { signal, onProgress }: ImportRun) => {
-    onProgress?.(0.257);
-    await new Promise((resolve) => signal?.addEventListener('abort', resolve));
-    await cleanedUp;
-    throw signal?.reason;
-  });
-  open();
-  await user.click(await screen.findByRole('button', { name: 'Import cloud project Sky' }));
-  await screen.findByRole('button', { pressed: true });
-  await user.click(screen.getByRole('button', { name: 'Import' }));
-  expect((await screen.findByRole<HTMLProgressElement>('progressbar')).value).toBe(25);
-  const cancel = screen.getByRole<HTMLButtonElement>('button', { name: 'Cancel' });
-  await user.click(cancel);
-  expect(cancel.disabled).toBe(true);
-  cleanUp();
-  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
-  expect(route()).toEqual({ name: 'projects' });
 });
 
 it('opens a project that was imported meanwhile, and leads nobody away who has gone elsewhere', async () => {
