@@ -229,7 +229,7 @@ const flows: Record<string, Flow> = {
       // What is left of it can be taken up.
       games = join(games, 'Moon');
       const isWhole = existsSync(join(games, '.quorvel/project.json'));
-      const opened = isWhole && (await repositories.desktopProjectOps.openLocalProjectFolder(async () => true));
+      const opened = isWhole && (await repositories.desktopProjectOps.openLocalProjectFolder());
       games = join(games, '..');
       if (!opened) await projects.save(newProject('Moon'));
       expect((await projects.list()).map(({ name }) => name)).toContain('Moon');

@@ -5,7 +5,7 @@
  */
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { TaskChains } from '../../projects/model/files/taskChains';
-import type { OpenCarriedFolder, OpenProjectFolder } from '../../projects/model/projectServices';
+import type { OpenCarriedFolder } from '../../projects/model/projectServices';
 import { afterRecovery } from '../../projects/store/afterRecovery';
 import { LocalFolderRepository } from '../../projects/store/localFolderRepository';
 import { LocalLegacyWorkChannelRepository } from '../../projects/store/localLegacyWorkChannelRepository';
@@ -36,9 +36,6 @@ export function createLocalRepositories(fs: ScopedFileSystem) {
     projectImportTransaction: imports,
     localProjectConnection: connection,
     openCarriedFolder: (...folder: Parameters<OpenCarriedFolder>) => openCarriedFolder(parts, ...folder),
-    desktopProjectOps: {
-      openLocalProjectFolder: (mayReplace: Parameters<OpenProjectFolder>[0]) =>
-        openLocalProjectFolder(parts, mayReplace),
-    },
+    desktopProjectOps: { openLocalProjectFolder: () => openLocalProjectFolder(parts) },
   };
 }

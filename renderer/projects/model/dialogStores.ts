@@ -1,6 +1,5 @@
 import { createAccountStore } from '../../core/createAccountStore';
 import type { Project } from './project';
-import type { ProjectCopy } from './projectServices';
 
 /** What opens the project dialogs from anywhere. The dialogs themselves stand in the page once. */
 
@@ -28,24 +27,6 @@ export const ProjectDangerDialogStore = createAccountStore<ProjectDangerDialogSt
   project: null,
   open: (mode, project) => set({ mode, project }),
   close: () => set({ mode: null, project: null }),
-}));
-
-interface ProjectCopyDialogState {
-  question: { copy: ProjectCopy; answer(mayReplace: boolean): void } | null;
-  /** Whether the copy may take the place of the original in the list. */
-  ask(copy: ProjectCopy): Promise<boolean>;
-}
-
-export const ProjectCopyDialogStore = createAccountStore<ProjectCopyDialogState>((set) => ({
-  question: null,
-  ask: (copy) =>
-    new Promise((resolve) => {
-      const answer = (mayReplace: boolean) => {
-        set({ question: null });
-        resolve(mayReplace);
-      };
-      set({ question: { copy, answer } });
-    }),
 }));
 
 interface PluginStartState {

@@ -58,17 +58,8 @@ export interface ProjectConnection {
  */
 export type ProjectObstacle = 'folder-missing' | 'disconnect-unsettled';
 
-/** A folder with a project that the list has from another folder, which still holds it. */
-export interface ProjectCopy {
-  listedFolder: string;
-  copyFolder: string;
-}
-
-/**
- * Adds a folder that the user picks; null when the dialog is dismissed, or when `mayReplace` keeps the original of a copy in
- * the list.
- */
-export type OpenProjectFolder = (mayReplace: (copy: ProjectCopy) => Promise<boolean>) => Promise<Project | null>;
+/** Adds a folder that the user picks; null when the dialog is dismissed. */
+export type OpenProjectFolder = () => Promise<Project | null>;
 
 /** Adds the folder of a server project that people have brought along in or as the given one; null where there is none. */
 export type OpenCarriedFolder = (

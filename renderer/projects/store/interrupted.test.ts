@@ -82,7 +82,7 @@ const listed = async (app: App, name: string) => (await app.projects.list()).fin
 /** What the user gets who opens the folder again. */
 async function reopen({ disk, app }: { disk: TestDisk; app: App }, folder: string) {
   disk.picked = folder;
-  return app.desktopProjectOps.openLocalProjectFolder(async () => false);
+  return app.desktopProjectOps.openLocalProjectFolder();
 }
 
 it('creates a project whole, or leaves it to be created again', async () => {

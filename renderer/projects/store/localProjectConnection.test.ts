@@ -46,7 +46,7 @@ describe('disconnecting', () => {
     await expect(app.localProjectConnection.unlinkLocal(sky.id)).rejects.toThrow('Local project not found.');
 
     disk.picked = '/games/Sky';
-    const reopened = await app.desktopProjectOps.openLocalProjectFolder(async () => false);
+    const reopened = await app.desktopProjectOps.openLocalProjectFolder();
     expect(reopened).toEqual(unlinked);
     expect(await app.projects.save(unlinked)).toEqual(unlinked);
   });
@@ -151,7 +151,7 @@ describe('an interrupted disconnect', () => {
 
     // The way out.
     disk.picked = '/games/Sky';
-    await app.desktopProjectOps.openLocalProjectFolder(async () => false);
+    await app.desktopProjectOps.openLocalProjectFolder();
     expect(await app.projects.getById(sky.id)).toEqual(sky);
     await leave(changes);
     await app.projectFolders.removeFromList(sky.id);
@@ -164,7 +164,7 @@ describe('an interrupted disconnect', () => {
     const isFull = vi.spyOn(disk, 'writeTextFile').mockRejectedValue(new Error('The disk is full'));
     expect(await isListed()).toBe(false);
     disk.picked = '/games/Sky';
-    await expect(app.desktopProjectOps.openLocalProjectFolder(async () => false)).rejects.toThrow('The disk is full');
+    await expect(app.desktopProjectOps.openLocalProjectFolder()).rejects.toThrow('The disk is full');
     isFull.mockRestore();
     expect(await app.projects.getById(sky.id)).toMatchObject({ name: 'Original' });
   });
@@ -193,7 +193,7 @@ describe('an interrupted disconnect', () => {
     await disk.selectDirectory();
     await disk.rename('/games/Sky', '/games/Away');
     disk.picked = '/games/Away';
-    await app.desktopProjectOps.openLocalProjectFolder(async () => false);
+    await app.desktopProjectOps.openLocalProjectFolder();
     expect(await app.projects.list()).toMatchObject([{ quorvelRootPath: '/games/Away' }, { id: moon.id }]);
   });
 });

@@ -26,9 +26,9 @@ const restart = () => {
 
 const names = async () => (await app.projects.list()).map(({ name }) => name);
 
-const open = (folder: string | null, mayReplace = async () => true) => {
+const open = (folder: string | null) => {
   disk.picked = folder;
-  return app.desktopProjectOps.openLocalProjectFolder(mayReplace);
+  return app.desktopProjectOps.openLocalProjectFolder();
 };
 
 beforeEach(async () => {
@@ -380,18 +380,14 @@ describe('opening a folder', () => {
     expect(disk.json(record)).toMatchObject({ name: 'Sky 2', ...theirs });
   });
 
-  it('asks before a copy takes the place of its original, and writes nothing until then', async () => {
-    const record = '/games/Sky/.quorvel/project.json';
-    await disk.writeTextFile('/games/Backup/.quorvel/project.json', await disk.readTextFile(record));
-    const before = disk.texts();
-    const mayReplace = vi.fn(async () => false);
-    expect(await open('/games/Backup', mayReplace)).toBeNull();
-    expect(disk.texts()).toEqual(before);
-    expect(await open('/games/Sky', mayReplace)).toMatchObject({ id: sky.id });
-    expect(mayReplace.mock.calls).toEqual([[{ listedFolder: '/games/Sky', copyFolder: '/games/Backup' }]]);
-
-    expect(await open('/games/Backup')).toMatchObject({ id: sky.id, quorvelRootPath: '/games/Backup' });
-    expect(await disk.readTextFile(record)).toBe(before[record]);
+  it('lists a copy in place of its original, which stays as it is and can be opened again', async () => {
+    const original = disk.below('/games/Sky');
+    await disk.writeTextFile('/games/Backup/.quorvel/project.json', JSON.stringify(sky));
+    for (const quorvelRootPath of ['/games/Backup', '/games/Sky']) {
+      expect(await open(quorvelRootPath)).toMatchObject({ id: sky.id, quorvelRootPath });
+      expect(await app.projects.list()).toMatchObject([{ id: sky.id, quorvelRootPath }]);
+      expect(disk.below('/games/Sky')).toEqual(original);
+    }
   });
 
   it('moves the record of an earlier version, and refuses a folder without any', async () => {

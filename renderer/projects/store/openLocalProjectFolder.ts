@@ -1,9 +1,8 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { safeFolderName } from '../model/files/fileNames';
-import { comparablePath, joinStorePath } from '../model/files/paths';
+import { joinStorePath } from '../model/files/paths';
 import type { TaskChains } from '../model/files/taskChains';
 import type { Project } from '../model/project';
-import type { ProjectCopy } from '../model/projectServices';
 import type { LocalProjectConnection, ProjectCache } from './localProjectConnection';
 import { placedAt } from './localProjectRepository';
 import type { ProjectFolderStore } from './projectFolderStore';
@@ -19,14 +18,8 @@ interface Parts {
   turns: TaskChains;
 }
 
-/**
- * Adds the project in a folder that the user picks, wherever it was before; null when the dialog is dismissed. A copy takes
- * the place of the original only when `mayReplace` says so.
- */
-export async function openLocalProjectFolder(
-  parts: Parts,
-  mayReplace: (copy: ProjectCopy) => Promise<boolean>,
-): Promise<Project | null> {
+/** Adds the project in a folder that the user picks, wherever it was before; null when the dialog is dismissed. */
+export async function openLocalProjectFolder(parts: Parts): Promise<Project | null> {
   const { fs, index, store, connection } = parts;
   const rootPath = await fs.selectDirectory();
   if (rootPath === null) return null;
@@ -35,18 +28,10 @@ export async function openLocalProjectFolder(
   if (!stored) {
     throw new Error('No QUORVEL project metadata (.quorvel/project.json) found in the selected folder.');
   }
-  const listedFolder = await index.rootFor(stored.id);
   const reason = unsettled.get(stored.id);
   // A disk that takes no writes now may take them later: the journal still knows what the project was like.
   const canBeUndone = reason !== undefined && !(reason instanceof DamagedJournalError);
-  if (canBeUndone && rootPath === listedFolder) throw reason;
-  if (listedFolder !== null && comparablePath(listedFolder) !== comparablePath(rootPath)) {
-    const original = await store.readProject(listedFolder).catch(() => null);
-    // Without an original, the project was moved.
-    const isCopy = original?.id === stored.id;
-    if (isCopy && !(await mayReplace({ listedFolder, copyFolder: rootPath }))) return null;
-  }
-
+  if (canBeUndone && rootPath === (await index.rootFor(stored.id))) throw reason;
   return enter(parts, rootPath, stored);
 }
 

@@ -4,7 +4,6 @@ import { LegacyWorkChannelRoute } from '../../plugins/workspaces/LegacyWorkChann
 import { PluginLibraryPage } from '../../projects/library/PluginLibraryPage';
 import { QueueScreen } from '../../projects/queue/QueueScreen';
 import { NewProjectDialog } from '../../projects/screens/dialogs/NewProjectDialog';
-import { ProjectCopyDialog } from '../../projects/screens/dialogs/ProjectCopyDialog';
 import { ProjectDangerDialog } from '../../projects/screens/dialogs/ProjectDangerDialog';
 import { PluginStartDialog } from '../../projects/screens/lists/PluginStartDialog';
 import { ProjectsScreen } from '../../projects/screens/lists/ProjectsScreen';
@@ -24,7 +23,6 @@ export function SignedInWorkspace({ home }: { home: ReactNode }) {
       <NewProjectDialog />
       <PluginStartDialog />
       <ProjectDangerDialog />
-      <ProjectCopyDialog />
       <CodeUnsavedChangesPrompt />
       <SpriteDiscardDialog />
     </>

@@ -32,19 +32,6 @@ export const projects = {
     '중단된 연결 해제를 되돌리지 못했습니다',
     'Une dissociation interrompue n’a pas pu être annulée',
   ],
-  copyTitle: [
-    'This project is in the list already',
-    '이미 목록에 있는 프로젝트입니다',
-    'Ce projet figure déjà dans la liste',
-  ],
-  copyQuestion: [
-    'Open the copy in its place? Both folders stay on the disk.',
-    '대신 사본을 열까요? 두 폴더 모두 디스크에 그대로 남습니다.',
-    'Ouvrir la copie à sa place ? Les deux dossiers restent sur le disque.',
-  ],
-  listedFolder: ['In the list', '목록에 있는 폴더', 'Dans la liste'],
-  copyFolder: ['The copy', '사본', 'La copie'],
-  openCopy: ['Open the copy', '사본 열기', 'Ouvrir la copie'],
   removeFromList: ['Remove from the list', '목록에서 제거', 'Retirer de la liste'],
   cloudHint: ['Choose a folder to import', '가져올 폴더를 선택하세요', 'Choisissez un dossier pour l’importation'],
   importCloudProject: [

@@ -3,7 +3,6 @@ import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useIsMounted } from '../../../core/useIsMounted';
 import { failureText } from '../../../ui';
-import { ProjectCopyDialogStore } from '../../model/dialogStores';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 
 /** Adds the project in a folder that the user picks, and opens it. */
@@ -18,7 +17,7 @@ export function useOpenProjectFolder() {
     setBusy(true);
     setError(null);
     try {
-      const project = await openLocalProjectFolder(ProjectCopyDialogStore.getState().ask);
+      const project = await openLocalProjectFolder();
       if (!project) return;
       ProjectDataRevisionStore.getState().bump();
       if (isMounted()) NavigationStore.getState().openProject(project.id);
