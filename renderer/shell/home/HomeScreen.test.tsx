@@ -33,11 +33,11 @@ it('shows the latest projects, and opens one from a folder when the user has pic
 
   openLocalProjectFolder.mockRejectedValueOnce(new Error('No project here'));
   await userEvent.click(openFolder);
-  await screen.findByText('No project here');
+  await screen.findByText('Could not load projects.');
   expect(NavigationStore.getState().route).toEqual({ name: 'home' });
 
   openLocalProjectFolder.mockResolvedValueOnce(project(3));
-  await userEvent.click(openFolder);
+  await userEvent.click(screen.getByRole('button', { name: 'Retry' }));
   await waitFor(() => expect(NavigationStore.getState().route).toMatchObject({ name: 'project', projectId: 'prj_3' }));
   expect(screen.queryByRole('alert')).toBeNull();
   act(() => NavigationStore.getState().goHome());

@@ -32,20 +32,20 @@ export function HomeScreen() {
         subtitle={t('home.heroSubtitle')}
         actions={
           <>
+            <Button onClick={createProject}>
+              <Plus aria-hidden />
+              {t('home.newProject')}
+            </Button>
             {capabilities.localProjects && (
               <Button variant="subtle" disabled={folder.busy} onClick={openFolder}>
                 <FolderOpen aria-hidden />
                 {t('home.openProjectFolder')}
               </Button>
             )}
-            <Button onClick={createProject}>
-              <Plus aria-hidden />
-              {t('home.newProject')}
-            </Button>
           </>
         }
       />
-      {folder.error !== null && <ContentState state="error" layout="inline" message={folder.error} />}
+      {folder.error !== null && <LoadFailure layout="inline" onRetry={openFolder} />}
       <ProjectsSection />
       <div className="grid gap-x-4 gap-y-7 min-[72rem]:grid-cols-[minmax(0,1fr)_23.75rem]">
         <ContinueSection />
@@ -132,7 +132,7 @@ function ContinueSection() {
 
   let content: ReactNode;
   if (error) content = <LoadFailure />;
-  else if (!data && loading) content = <SkeletonList kind="rows" label={t('recents.loading')} />;
+  else if (!data && loading) content = <SkeletonList kind="cards" label={t('recents.loading')} />;
   else if (!data?.length) {
     content = (
       <div className="quorvel-home-list">

@@ -98,7 +98,7 @@ it('starts nothing that the catalogue lacks, and keeps the plugin for a new proj
   await selected();
   expect(startButton().disabled).toBe(true);
   expect(screen.queryByText('Selected plugin')).toBeNull();
-  await user.click(screen.getByRole('button', { name: 'New Project' }));
+  await user.click(screen.getByRole('button', { name: '+ New Project' }));
   expect(NewProjectDialogStore.getState().isOpen).toBe(true);
   expect(PluginStartStore.getState().consumePendingProjectCreation()).toBe('image.unknown');
 });

@@ -1,5 +1,4 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { Plus } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { recentProjectsFor } from '../../../core/routes/recentProjects';
@@ -152,8 +151,7 @@ function ChooseProject({ plugin, onStart, goneProjectId, onRetry }: ChooseProjec
               NewProjectDialogStore.getState().open();
             }}
           >
-            <Plus aria-hidden />
-            {t('projectCard.newProject')}
+            {`+ ${t('projectCard.newProject')}`}
           </Button>
         </section>
       </div>

@@ -98,11 +98,11 @@ it('holds back the card for a new project until it has its place', async () => {
   projectImport.listRemoteProjects.mockReturnValue(listed.passed);
   open();
   await waitFor(() => expect(cards()).toEqual(['Zoo']));
-  const buttons = () => screen.getAllByRole('button', { name: 'New Project' });
-  expect(buttons()).toHaveLength(1);
+  const tile = () => screen.queryByRole('button', { name: '+ New Project' });
+  expect(tile()).toBeNull();
   await act(async () => listed.open([remote(2, 'Sky')]));
   await waitFor(() => expect(cards()).toEqual(['Zoo', 'Sky']));
-  expect(buttons()).toHaveLength(2);
+  expect(tile()).not.toBeNull();
 });
 
 it('keeps the cards in sight while everything is read again', async () => {
@@ -122,7 +122,7 @@ it('keeps the cards in sight while everything is read again', async () => {
 it('says that there is nothing only when there is nothing', async () => {
   const { unmount } = open({});
   expect(await screen.findByText('No projects yet')).toBeDefined();
-  expect(screen.getAllByRole('button', { name: 'New Project' })).toHaveLength(2);
+  screen.getByRole('button', { name: '+ New Project' });
   expect(screen.queryByRole('button', { name: 'Import from web' })).toBeNull();
   unmount();
 
