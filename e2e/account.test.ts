@@ -76,7 +76,7 @@ it('goes on by itself when the connection is there again after a start without o
   await page.evaluate(() => sessionStorage.setItem('offline', 'yes'));
   await control.answer({ path: '/members', drop: true, times: 'always' });
   await app.visit('/projects');
-  await page.getByText('Could not reach the server. Check your connection.', { exact: true }).waitFor();
+  await page.getByText('Sign-in failed.', { exact: true }).waitFor();
   await control.clearAnswers();
   await page.evaluate(() => {
     sessionStorage.removeItem('offline');
@@ -91,7 +91,7 @@ it('starts a plugin for somebody who signs in for it, and for nobody who turned 
   await visit('/plugin');
   await button('Start working').first().click();
   await page.getByLabel('Email').waitFor();
-  await button('Home').click();
+  await button('Home').first().click();
   await button('Sign in').first().click();
   await fillInSignIn();
   await page.waitForURL('**/');

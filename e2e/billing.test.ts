@@ -69,7 +69,7 @@ it('keeps a payment in view that takes its time, also on other pages and after a
   const confirming = () => app.page.getByText(/^Confirming the payment\./).waitFor();
   await confirming();
 
-  await button('Home').click();
+  await button('Home').first().click();
   await button('Pricing').click();
   await confirming();
   expect(await planCard('Basic').getByRole('button', { name: 'Subscribe' }).isDisabled()).toBe(true);

@@ -76,7 +76,7 @@ export function DesktopShell() {
               collapsed={collapsed}
               onToggle={() => setCollapsed(!collapsed)}
               onHome={() => guardedNavigate(() => NavigationStore.getState().goHome())}
-              homeLabel={t('nav.goToHome')}
+              homeLabel={t('nav.home')}
               toggleLabel={t(collapsed ? 'nav.expandSidebar' : 'nav.collapseSidebar')}
             />
           }

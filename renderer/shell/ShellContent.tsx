@@ -6,7 +6,7 @@ import type { AppRoute } from '../core/appRoute';
 import { routeRequiresAuth } from '../core/routes/routeAccess';
 import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
 import { useTranslation } from '../text';
-import { FailureState, failureText } from '../ui';
+import { FailureState } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
 import { PublicPageHost } from './main/PublicPageHost';
@@ -36,8 +36,7 @@ export function ShellContent(props: ShellContentProps) {
 function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactNode {
   const { phase } = session;
   const signedIn = phase === 'signedIn';
-  const withoutSession =
-    session.phase === 'failed' ? <SessionFailure error={session.error} onRetry={refetch} /> : <LoadingPage />;
+  const withoutSession = session.phase === 'failed' ? <SessionFailure onRetry={refetch} /> : <LoadingPage />;
 
   if (!signedIn && routeRequiresAuth(route)) return withoutSession;
   if (route.name === 'public' && !isSignInPage(route)) {
@@ -57,7 +56,9 @@ function chooseScreen({ route, refetch, ...session }: ShellContentProps): ReactN
   return <AuthScreen key={form} initialScreen={form} />;
 }
 
-function SessionFailure({ error, onRetry }: { error: unknown; onRetry(): Promise<unknown> }) {
+function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {
   const { t } = useTranslation();
-  return <FailureState message={failureText(error)} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />;
+  return (
+    <FailureState message={t('auth.signInFailed')} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />
+  );
 }

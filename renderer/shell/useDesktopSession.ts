@@ -5,9 +5,7 @@ import { useServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 
 export type SessionState =
-  | { phase: 'loading' | 'signedOut'; session: null }
-  | { phase: 'failed'; session: null; error: unknown }
-  | { phase: 'signedIn'; session: AuthSession };
+  { phase: 'loading' | 'signedOut' | 'failed'; session: null } | { phase: 'signedIn'; session: AuthSession };
 
 /** How long people wait, at most, once a service that was out of reach is there again. */
 const ASK_AGAIN_MS = 5_000;
@@ -46,7 +44,7 @@ export function useDesktopSession(): SessionState & { refetch(): Promise<unknown
 
   if (data) return { phase: 'signedIn', session: data, refetch };
   if (data === null) return { phase: 'signedOut', session: null, refetch };
-  if (isUnanswered) return { phase: 'failed', session: null, error, refetch };
+  if (isUnanswered) return { phase: 'failed', session: null, refetch };
   return { phase: 'loading', session: null, refetch };
 }
 

@@ -15,7 +15,7 @@ export function AuthFormLayout({ title, description, form, navigation, social, e
   return (
     <div className="quorvel-form-stack">
       <header className="mb-2 flex flex-col gap-1">
-        <h1>{title}</h1>
+        <h2 className="text-h1">{title}</h2>
         <p className="text-muted">{description}</p>
       </header>
       {form}

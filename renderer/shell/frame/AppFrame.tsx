@@ -12,9 +12,9 @@ interface AppFrameProps {
   collapsed: boolean;
   /** Without a top bar. */
   canvas: boolean;
-  /** The page's name, which the top bar shows once the page's own heading has scrolled away. */
+  /** The page's name in the top bar. */
   label: string;
-  /** The way back to the list from a page below it; it takes the place of the name and always shows. */
+  /** The way back to the list from a page below it; it takes the place of the name. */
   backAction?: { label: string; onClick(): void };
   content: RefObject<HTMLElement | null>;
   /** What a screen reader calls the content. */
@@ -62,9 +62,9 @@ export function AppFrame({
         }
         topbar={
           !canvas && (
-            <header className="quorvel-shell__topbar" data-pinned={!!backAction}>
+            <header className="quorvel-shell__topbar">
               {backAction ? (
-                <Button variant="ghost" size="sm" onClick={backAction.onClick}>
+                <Button variant="ghost" size="sm" className="-ml-3" onClick={backAction.onClick}>
                   <ArrowLeft aria-hidden />
                   {backAction.label}
                 </Button>

@@ -82,8 +82,8 @@ export function PricingPage() {
           />
         </div>
       )}
-      {/* Purchases start further down the page: what becomes of them stays in view, below the top bar. */}
-      <div className="sticky top-16 z-10 flex items-center rounded-xl bg-surface-raised shadow-pop empty:hidden *:first:min-w-0 *:first:flex-1">
+      {/* Purchases start further down the page: what becomes of them stays in view. */}
+      <div className="sticky top-4 z-10 flex items-center rounded-xl bg-surface-raised shadow-pop empty:hidden *:first:min-w-0 *:first:flex-1">
         <BillingProgress operation={operation} />
         {operation.phase !== 'idle' && !running && (
           <Button size="sm" variant="ghost" className="mx-2" onClick={dismiss}>
