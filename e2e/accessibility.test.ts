@@ -96,7 +96,10 @@ async function findFaults(): Promise<string[]> {
 
 async function settle(): Promise<void> {
   await waitFor(
-    () => app.page.evaluate(() => !document.querySelector('[aria-busy="true"]') && document.querySelector('main :is(h1, h2)')),
+    () =>
+      app.page.evaluate(
+        () => !document.querySelector('[aria-busy="true"]') && document.querySelector('main :is(h1, h2)'),
+      ),
     'the screen',
   );
 }
@@ -167,7 +170,8 @@ it('lets somebody create, rename and delete a project with the keyboard alone, w
 
   await tabTo('New Project');
   await keyboard.press('Enter');
-  await waitForFocus('Project name');
+  await waitForFocus('Close');
+  await tabTo('Project name');
   await keyboard.type('Skyforge');
   app.answerFolderDialogs(games);
   await tabTo('Browse…');
@@ -194,7 +198,7 @@ it('lets somebody create, rename and delete a project with the keyboard alone, w
   await tabTo('Delete');
   await keyboard.press('Enter');
   // So that a second Enter deletes nothing.
-  await waitForFocus('Cancel');
+  await waitForFocus('Close');
   await tabTo('Delete local files');
   await keyboard.press('Enter');
   await waitForFocus('Home');

@@ -34,7 +34,7 @@ it('leads from a plugin of the library over a new project into its workspace', a
 
   const newProject = page.getByRole('dialog', { name: 'New Project' });
   await newProject.waitFor();
-  await page.keyboard.type('Skyforge');
+  await newProject.getByLabel('Project name').fill('Skyforge');
   app.answerFolderDialogs(games);
   await newProject.getByRole('button', { name: 'Browse' }).click();
   await newProject.getByText(join(games, 'Skyforge')).waitFor();

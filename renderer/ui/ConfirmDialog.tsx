@@ -75,13 +75,7 @@ function OpenConfirmDialog({
 
   const actions = (
     <>
-      <BaseButton
-        variant={cancelVariant}
-        // Enter must not delete what a person has only just been asked about.
-        data-autofocus={tone === 'danger' || undefined}
-        disabled={busy}
-        onClick={onClose}
-      >
+      <BaseButton variant={cancelVariant} disabled={busy} onClick={onClose}>
         {cancelLabel}
       </BaseButton>
       <BaseButton

@@ -333,7 +333,7 @@ export function KitPage() {
         }
       >
         <FormStack>
-          <InputField id="kit-form-name" label={text.name} hint={text.nameHint} data-autofocus />
+          <InputField id="kit-form-name" label={text.name} hint={text.nameHint} />
           <SelectBox ariaLabel="Style" options={styles} defaultValue="0" />
           <TextareaField id="kit-form-notes" label={text.notes} />
         </FormStack>

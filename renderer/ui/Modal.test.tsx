@@ -84,19 +84,8 @@ describe('Modal', () => {
     expect(document.activeElement).toBe(opener);
   });
 
-  it('begins in the part that asks for it, and leaves the keys of a composition to the input method', async () => {
-    render(
-      <Opener>
-        {() => (
-          <>
-            <button type="button">Close</button>
-            <form data-autofocus>
-              <input />
-            </form>
-          </>
-        )}
-      </Opener>,
-    );
+  it('leaves the keys of a composition to the input method', async () => {
+    render(<Opener>{() => <input />}</Opener>);
     await userEvent.click(screen.getByRole('button', { name: 'Open' }));
     const field = screen.getByRole('textbox');
     expect(document.activeElement).toBe(field);

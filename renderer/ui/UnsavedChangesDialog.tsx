@@ -74,7 +74,7 @@ export function UnsavedChangesDialog({
           <Button variant="subtle" disabled={busy} onClick={onDiscard}>
             {t(texts.discard)}
           </Button>
-          <Button ref={saveButton} data-autofocus busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
+          <Button ref={saveButton} busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
             {t(texts.save)}
           </Button>
         </>

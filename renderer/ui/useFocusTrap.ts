@@ -13,11 +13,7 @@ interface FocusTrapOptions {
   labelledBy?: string;
 }
 
-/** To the first control, or to the first one in the part of the dialog that is marked `data-autofocus`. */
-function focusInside(container: HTMLElement): void {
-  const stops = focusableElements(container);
-  (stops.find((stop) => stop.closest('[data-autofocus]')) ?? stops[0] ?? container).focus();
-}
+const focusInside = (container: HTMLElement): void => (focusableElements(container)[0] ?? container).focus();
 
 /** Keeps the keyboard inside a dialog, closes it on Escape, and gives the focus back when it goes. */
 export function useFocusTrap(container: RefObject<HTMLElement | null>, options: FocusTrapOptions): void {

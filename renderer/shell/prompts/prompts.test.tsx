@@ -28,8 +28,7 @@ it('asks about code files, shows why a save failed and lets the user cancel whil
   act(() => guardedNavigate(leave));
   expect(screen.getByRole('dialog', { name: 'Save changes?' }).textContent).toContain('Your changes to "main.gd"');
 
-  // The button that loses nothing has the focus.
-  await userEvent.keyboard('{Enter}');
+  await userEvent.click(button('Save'));
   expect([button('Cancel'), button("Don't Save"), button('Saving…')].map(({ disabled }) => disabled)).toEqual([
     true,
     true,

@@ -63,8 +63,7 @@ const openedProject = async () => {
 it('creates the project in a free folder that is named after it, and opens it', async () => {
   await app.disk.writeTextFile('/games/SkyForge/mine.txt', 'mine');
   await show();
-  await waitFor(() => expect(document.activeElement).toBe(nameField()));
-  await user.keyboard('Sky:Forge?');
+  await user.type(nameField(), 'Sky:Forge?');
   expect(button('Create Project').disabled).toBe(true);
   screen.getByText('Choose the folder to create it in.');
   await browse();

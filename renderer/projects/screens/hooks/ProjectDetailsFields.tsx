@@ -21,8 +21,6 @@ export function ProjectDetailsFields({ value, onChange, labels, disabled }: Proj
         onChange={({ target }) => onChange({ ...value, name: target.value })}
         maxLength={MAX_NAME_LENGTH}
         required
-        // A dialog with these fields begins here.
-        data-autofocus
         disabled={disabled}
       />
       <TextareaField

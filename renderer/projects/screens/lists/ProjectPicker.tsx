@@ -31,11 +31,7 @@ export function ProjectPicker({
   const isEmpty = projects.length === 0;
 
   useEffect(() => {
-    const option = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
-    if (isEmpty || !option) return;
-    option.scrollIntoView?.({ block: 'nearest' });
-    // Where the list comes late, the dialog has given the focus to something else.
-    if (option.closest('[role="dialog"]')?.contains(document.activeElement)) option.focus();
+    if (!isEmpty) list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView?.({ block: 'nearest' });
   }, [isEmpty]);
 
   const handleKey = (event: KeyboardEvent) => {
@@ -55,7 +51,6 @@ export function ProjectPicker({
     <div
       ref={list}
       role="listbox"
-      data-autofocus
       aria-label={label}
       tabIndex={-1}
       className="flex max-h-64 flex-col overflow-y-auto rounded-xl border border-line-soft p-1"
