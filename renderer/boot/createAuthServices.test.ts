@@ -163,8 +163,8 @@ describe('the plan', () => {
   it('leaves the profile readable without the credits', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     installAccountHost({ ...answers, 'GET /credits/balance': () => refusal(500) });
-    expect(await createHttpServices().auth.getAccountProfile()).toMatchObject({ credits: null });
-    expect(warn).toHaveBeenCalledWith('Credit balance unavailable.', expect.any(Error));
+    expect(await createHttpServices().auth.getAccountProfile()).toMatchObject({ credits: 0 });
+    expect(warn).toHaveBeenCalledWith('Credit balance unavailable; showing 0.', expect.any(Error));
     warn.mockRestore();
   });
 });

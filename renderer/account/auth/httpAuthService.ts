@@ -107,12 +107,12 @@ export class HttpAuthService implements AuthService {
     this.onAuthChanged();
   }
 
-  private async fetchCreditsTotal(): Promise<number | null> {
+  private async fetchCreditsTotal(): Promise<number> {
     try {
       return (await readCreditBalance(this.api)).totalBalance;
     } catch (error) {
-      console.warn('Credit balance unavailable.', error);
-      return null;
+      console.warn('Credit balance unavailable; showing 0.', error);
+      return 0;
     }
   }
 

@@ -55,8 +55,8 @@ export interface AccountProfile {
   avatarUrl?: string;
   plan: EntitlementPlan;
   planLabel: string;
-  /** All credits that can be spent; null when that isn't known. */
-  credits: number | null;
+  /** All credits that can be spent; 0 also when that isn't known. */
+  credits: number;
 }
 
 export interface NotificationPreferences {
@@ -96,7 +96,7 @@ export function entitlementsForPlan(plan: EntitlementPlan): Entitlements {
 
 export const formatPlanLabel = (plan: EntitlementPlan): string => plan.toUpperCase();
 
-export function toAccountProfile(member: Member, plan: EntitlementPlan, credits: number | null): AccountProfile {
+export function toAccountProfile(member: Member, plan: EntitlementPlan, credits: number): AccountProfile {
   return {
     userId: memberUserId(member),
     displayName: member.nickname,

@@ -102,17 +102,6 @@ export const billing = {
     '이 상품을 구매할까요? 카드 승인은 브라우저에서 진행됩니다. 구독은 취소할 때까지 선택한 주기로 갱신됩니다.',
     'Continuer cet achat ? L’autorisation de la carte s’ouvre dans votre navigateur. Les abonnements sont renouvelés selon la périodicité choisie jusqu’à leur résiliation.',
   ],
-  creditNotice: [
-    'Continue with this purchase? Card authorization opens in your browser.',
-    '이 상품을 구매할까요? 카드 승인은 브라우저에서 진행됩니다.',
-    'Continuer cet achat ? L’autorisation de la carte s’ouvre dans votre navigateur.',
-  ],
-  cardNotice: [
-    'Change the card that pays for your subscription? Card authorization opens in your browser.',
-    '구독을 결제하는 카드를 변경할까요? 카드 승인은 브라우저에서 진행됩니다.',
-    'Changer la carte qui paie votre abonnement ? L’autorisation de la carte s’ouvre dans votre navigateur.',
-  ],
-  keepSubscription: ['Keep subscription', '구독 유지', 'Conserver l’abonnement'],
   changeNotice: [
     'Request this plan change? The server determines when it takes effect. Check the scheduled plan after confirmation.',
     '플랜 변경을 요청할까요? 적용 시점은 서버에서 결정됩니다. 확정 후 예정된 플랜을 확인해 주세요.',

@@ -10,30 +10,24 @@ interface BillingConfirmDialogProps {
   onConfirm: (action: BillingAction) => void;
 }
 
-const CHECKOUT_NOTICES = {
-  plan: 'billing.checkoutNotice',
-  credit: 'billing.creditNotice',
-  card: 'billing.cardNotice',
+const NOTICES = {
+  checkout: 'billing.checkoutNotice',
+  change: 'billing.changeNotice',
+  cancel: 'billing.cancelNotice',
 } as const;
 
 /** Asks before anything that costs money or ends a subscription. */
 export function BillingConfirmDialog({ action, onCancel, onConfirm }: BillingConfirmDialogProps) {
   const { t } = useTranslation();
   const titleOf = useActionTitle();
-  const noticeOf = (asked: BillingAction) => {
-    if (asked.kind === 'cancel') return t('billing.cancelNotice');
-    if (asked.kind === 'change') return t('billing.changeNotice');
-    return t(CHECKOUT_NOTICES[asked.selection.kind]);
-  };
-  const isCancellation = action?.kind === 'cancel';
   return (
     <SimpleConfirmDialog
       open={action !== null}
-      tone={isCancellation ? 'danger' : 'default'}
+      tone={action?.kind === 'cancel' ? 'danger' : 'default'}
       title={action && titleOf(action)}
-      message={action && noticeOf(action)}
-      cancelLabel={t(isCancellation ? 'billing.keepSubscription' : 'common.cancel')}
-      confirmLabel={t(isCancellation ? 'billing.cancelSubscription' : 'common.confirm')}
+      message={action && t(NOTICES[action.kind])}
+      cancelLabel={t('common.cancel')}
+      confirmLabel={t('common.confirm')}
       onCancel={onCancel}
       onConfirm={() => action && onConfirm(action)}
     />

@@ -1,5 +1,5 @@
 import { formatCredits, useTranslation, useUiLanguage } from '../../../text';
-import { Badge, type BadgeTone, SkeletonList } from '../../../ui';
+import { Badge, SkeletonList } from '../../../ui';
 import { isFreePlan } from '../../billing/planOffer';
 import type { SubscriptionOverview } from '../../billing/subscription';
 import { useCreditBalance, useRefreshAccount, useSubscriptionOverview } from '../accountQueries';
@@ -16,11 +16,6 @@ const STATUS_KEYS: Readonly<Record<string, string>> = {
   CANCELLED: 'account.planCanceled',
   EXPIRED: 'account.planExpired',
   PAST_DUE: 'account.planPastDue',
-};
-
-const STATUS_TONES: Readonly<Record<string, BadgeTone>> = {
-  'account.planActive': 'success',
-  'account.planPastDue': 'danger',
 };
 
 function subscriptionStatusKey({ planType, status }: SubscriptionOverview): string {
@@ -54,7 +49,9 @@ export function SubscriptionPage() {
                 { label: t('account.currentPlan'), value: subscription.planType },
                 {
                   label: t('account.subscriptionStatus'),
-                  value: <Badge tone={STATUS_TONES[statusKey]}>{t(statusKey)}</Badge>,
+                  value: (
+                    <Badge tone={statusKey === 'account.planActive' ? 'success' : 'neutral'}>{t(statusKey)}</Badge>
+                  ),
                 },
                 { label: t('account.periodEnd'), value: formatDisplayDate(subscription.currentPeriodEnd) },
               ]}
