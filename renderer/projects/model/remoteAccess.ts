@@ -6,7 +6,7 @@ export class ProjectRemoteAccessError extends Error {
 
   constructor() {
     super(
-      "This project's server connection is unavailable for the current account. Sign in to the linked account. To generate with this one, copy the project's folder, open the copy, disconnect it and open it again.",
+      "This project's server connection is unavailable for the current account. Sign in to the linked account or disconnect and import the project again.",
     );
   }
 }

@@ -136,9 +136,9 @@ export const projects: FeatureLiterals = {
       'Terminez l’importation du projet avant de le supprimer du serveur.',
     ],
     [
-      "This project's server connection is unavailable for the current account. Sign in to the linked account. To generate with this one, copy the project's folder, open the copy, disconnect it and open it again.",
-      '현재 계정으로는 이 프로젝트의 서버 연결을 사용할 수 없습니다. 연결된 계정으로 로그인하세요. 이 계정으로 생성하려면 프로젝트 폴더를 복사해 사본을 연 다음, 사본의 연결을 해제하고 다시 여세요.',
-      'La connexion de ce projet au serveur n’est pas disponible pour ce compte. Connectez-vous au compte associé. Pour générer avec celui-ci, copiez le dossier du projet, ouvrez la copie, déconnectez-la, puis rouvrez-la.',
+      "This project's server connection is unavailable for the current account. Sign in to the linked account or disconnect and import the project again.",
+      '현재 계정으로는 이 프로젝트의 서버 연결을 사용할 수 없습니다. 연결된 계정으로 로그인하거나, 연결을 해제한 뒤 프로젝트를 다시 가져오세요.',
+      'La connexion de ce projet au serveur n’est pas disponible pour ce compte. Connectez-vous au compte associé, ou déconnectez le projet et importez-le à nouveau.',
     ],
     [
       'Interrupted — the app closed before this job finished.',
