@@ -21,6 +21,7 @@ it.each([
     'The proxy of this network',
   ],
   ['TIMEOUT', 'Could not reach the server'],
+  ['NETWORK_ERROR [POST /a; ERR_TIMED_OUT; request=1] — {"method":"POST"}', 'Could not reach the server'],
   ['net::ERR_CERT_DATE_INVALID', 'certificate'],
   ['Bad Gateway', 'The server could not answer'],
   ['NETWORK_ERROR is what my game prints', 'NETWORK_ERROR is what my game prints'],

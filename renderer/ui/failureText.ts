@@ -38,7 +38,7 @@ function recordedWords(message: unknown): string | null {
   if (typeof message !== 'string') return null;
   if (SERVER_FAILED.test(message)) return NO_ANSWER;
   if (message.startsWith('net::')) return networkWords('NETWORK_ERROR', message.slice(5));
-  const [, code, details = ''] = /^(NETWORK_ERROR|TIMEOUT)(?: \[(.*)\])?$/s.exec(message) ?? [];
+  const [, code, details = ''] = /^(NETWORK_ERROR|TIMEOUT)(?: \[(.*?)\])?(?: — .*)?$/s.exec(message) ?? [];
   return networkWords(code, /\bERR_\w+/.exec(details)?.[0] ?? '');
 }
 

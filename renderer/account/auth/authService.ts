@@ -32,7 +32,7 @@ export interface DetectedRegion {
 }
 
 /** Hears why a sign-in that the browser should have completed failed. */
-export type SignInErrorListener = (failure: unknown) => void;
+export type SignInErrorListener = (message: string) => void;
 
 /**
  * Who is signed in, and everything that changes it. Failures are errors whose messages screens show as they are. What is

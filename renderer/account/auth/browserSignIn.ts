@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { errorMessage } from '../../../shared/errorMessage';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { ApiRoutes } from '../../core/api/apiRoutes';
@@ -99,7 +100,7 @@ export class BrowserSignIn {
     } catch (error) {
       if (!isPending()) return;
       console.warn('Native sign-in auto-completion failed.', error);
-      onError(error);
+      onError(describeFailure(error));
     }
   }
 
@@ -142,4 +143,11 @@ export class BrowserSignIn {
     this.hasUnclaimedSession = false;
     if (!this.store.getSnapshot()) await this.member.end();
   }
+}
+
+/** With the service's whole reply. */
+function describeFailure(error: unknown): string {
+  const message = errorMessage(error);
+  if (!(error instanceof ApiError) || error.body == null) return message;
+  return `${message} — ${typeof error.body === 'string' ? error.body : JSON.stringify(error.body)}`;
 }

@@ -72,7 +72,9 @@ describe('signing in through the browser', () => {
     await auth.beginOAuthSignIn('kakao', onError);
     deliver('wrong');
     await vi.waitFor(() =>
-      expect(onError).toHaveBeenCalledWith(expect.objectContaining({ message: 'The sign-in code is not valid.' })),
+      expect(onError).toHaveBeenCalledWith(
+        'The sign-in code is not valid. — {"message":"The sign-in code is not valid."}',
+      ),
     );
     await expect(auth.completeNativeSignIn('  ')).rejects.toThrow('Enter the code shown in the browser.');
     await expect(auth.completeNativeSignIn(' right ')).resolves.toMatchObject({ userId: 'cus_ana' });

@@ -70,7 +70,7 @@ describe('signing in through the browser', () => {
   it('drops what an attempt reports after it was given up', async () => {
     const opened = gate();
     const cancelNativeSignIn = vi.fn().mockResolvedValue(undefined);
-    let report: (failure: unknown) => void = () => {};
+    let report: (message: string) => void = () => {};
     const beginOAuthSignIn = vi.fn((_provider, onError) => {
       report = onError;
       return opened.passed.then(() => PAGE);
@@ -82,7 +82,7 @@ describe('signing in through the browser', () => {
     expect(cancelNativeSignIn).toHaveBeenCalled();
     await press('Sign in');
     opened.open();
-    report(new Error('Too late'));
+    report('Too late');
     await waitFor(() =>
       expect(screen.getByRole('button', { name: 'Login with Kakao' })).toHaveProperty('disabled', false),
     );

@@ -1,13 +1,4 @@
-import {
-  Check,
-  CircleAlert,
-  CircleQuestionMark,
-  Clock,
-  FolderKanban,
-  LoaderCircle,
-  type LucideIcon,
-  X,
-} from 'lucide-react';
+import { Check, CircleQuestionMark, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
 import { BADGE_TONE_CLASSES, Badge, type BadgeTone, classNames } from '../../ui';
 import type { QueueJobStatus } from '../model/queueJob';
 import { ExpandableName } from './ExpandableName';
@@ -41,7 +32,7 @@ const LOOKS: Record<QueueJobStatus | 'asking', { tone: BadgeTone; icon: LucideIc
   queued: { tone: 'accent', icon: Clock },
   succeeded: { tone: 'success', icon: Check },
   failed: { tone: 'danger', icon: X },
-  result_unconfirmed: { tone: 'warning', icon: CircleAlert },
+  result_unconfirmed: { tone: 'neutral', icon: Clock },
   canceled: { tone: 'neutral', icon: X },
 };
 

@@ -95,6 +95,11 @@ export const workspace = {
     '이 플러그인은 더 이상 제공되지 않습니다. 기존 히스토리는 계속 볼 수 있습니다.',
     'Cette extension n’est plus proposée — l’historique existant reste consultable.',
   ],
+  legacyPlugin: [
+    'This channel uses an older plugin version — create a new WorkChannel to generate.',
+    '이 채널은 이전 버전의 플러그인을 사용합니다. 생성하려면 새 워크채널을 만드세요.',
+    'Ce canal utilise une ancienne version de l’extension — créez un nouveau canal de travail pour générer.',
+  ],
   broken: [
     'This workspace has stopped. Your saved files are safe.',
     '작업 공간이 중단되었습니다. 저장한 파일은 안전합니다.',

@@ -160,6 +160,7 @@ export const sprite = {
       'Insérer une image vide après l’image actuelle',
     ],
     ['Delete selected frames', '선택한 프레임 삭제', 'Supprimer les images sélectionnées'],
+    ['Delete selected frames (Delete)', '선택한 프레임 삭제 (Delete)', 'Supprimer les images sélectionnées (Suppr)'],
     ['Drag to reorder', '드래그해서 순서 변경', 'Glisser pour réordonner'],
     [
       'Frame duration — double-click to edit (applies to all selected frames)',
