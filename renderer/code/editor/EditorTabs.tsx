@@ -104,7 +104,9 @@ function EditorTab({ file, index, tabId, onClose, onMove, ...props }: EditorTabP
       if (!event.dataTransfer.types.includes(EDITOR_TAB_DRAG)) return;
       event.preventDefault();
       const dragged = event.dataTransfer.getData(EDITOR_TAB_DRAG);
-      if (dragged !== id && openFiles.some((open) => open.id === dragged)) onMove(dragged, index);
+      const from = openFiles.findIndex((open) => open.id === dragged);
+      // It lands just before this tab.
+      if (from >= 0 && from !== index) onMove(dragged, from < index ? index - 1 : index);
     },
   };
 

@@ -133,6 +133,8 @@ describe('the tabs', () => {
     expect(calls.onReorder).not.toHaveBeenCalled();
     drop({ [EDITOR_TAB_DRAG]: '/game/c' }, a);
     expect(calls.onReorder).toHaveBeenLastCalledWith(['/game/c', '/game/a', '/game/b']);
+    drop({ [EDITOR_TAB_DRAG]: '/game/a' }, c);
+    expect(calls.onReorder).toHaveBeenLastCalledWith(['/game/b', '/game/a', '/game/c']);
     c.focus();
     await user.keyboard('{Control>}{Shift>}{PageUp}');
     expect(calls.onReorder).toHaveBeenLastCalledWith(['/game/a', '/game/c', '/game/b']);
