@@ -40,7 +40,7 @@ it('applies what is approved once everything is decided', async () => {
 
   calls.apply.mockRejectedValueOnce(new Error('The disk is full'));
   await user.click(applyButton());
-  expect((await screen.findByRole('alert')).textContent).toBe('The disk is full');
+  expect((await screen.findByRole('alert')).textContent).toBe('Error: The disk is full');
   expect(calls.onClose).not.toHaveBeenCalled();
   await user.click(applyButton());
   expect(calls.onClose).toHaveBeenCalledTimes(1);
@@ -54,6 +54,6 @@ it('applies what is approved once everything is decided', async () => {
 
 it('refuses a change outside the project', async () => {
   review('file:///C:/game/a.gd', 'file:///C:/game2/b.gd');
-  expect((await screen.findByRole('alert')).textContent).toBe('Language edit is outside the project');
+  expect((await screen.findByRole('alert')).textContent).toBe('Error: Language edit is outside the project');
   expect(applyButton().disabled).toBe(true);
 });

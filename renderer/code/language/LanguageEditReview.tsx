@@ -45,7 +45,7 @@ export function LanguageEditReview(props: LanguageEditReviewProps) {
     setFailure(null);
     proposedChanges(edit, root, load).then(
       (proposed) => isCurrent && setChanges(proposed),
-      (error: unknown) => isCurrent && setFailure(failureText(error)),
+      (error: unknown) => isCurrent && setFailure(namedFailure(error)),
     );
     return () => {
       isCurrent = false;
@@ -74,7 +74,7 @@ export function LanguageEditReview(props: LanguageEditReviewProps) {
     } catch (error) {
       const misfits = error instanceof PatchConflict ? [...error.reasons] : [];
       const reasons = misfits.map(([place, reason]) => patchFailureText(reason, approved[place]?.path ?? ''));
-      setFailure(reasons.join(' ') || failureText(error));
+      setFailure(namedFailure(error, reasons.join(' ')));
     } finally {
       setBusy(false);
     }
@@ -139,6 +139,10 @@ export function LanguageEditReview(props: LanguageEditReviewProps) {
       </Button>
     </section>
   );
+}
+
+function namedFailure(error: unknown, words?: string): string {
+  return `${error instanceof Error ? error.name : 'Error'}: ${words || failureText(error)}`;
 }
 
 /** One for each file whose text changes. Fails as a whole when a file lies outside the code folder. */

@@ -38,7 +38,7 @@ export class PatchWithheld extends Error {
 
 /** Some changes of a patch don't fit their files, for these reasons by their places in it. Nothing was written. */
 export class PatchConflict extends Error {
-  override readonly name = 'PatchConflict';
+  override readonly name = 'UnifiedPatchError';
 
   constructor(readonly reasons: ReadonlyMap<number, string>) {
     super([...new Set(reasons.values())].join(' '));
