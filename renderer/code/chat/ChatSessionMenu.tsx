@@ -92,7 +92,7 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                   if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
                   if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
                   event.preventDefault();
-                  if (event.key === 'Escape') event.currentTarget.value = '';
+                  if (event.key === 'Escape') event.currentTarget.value = event.currentTarget.defaultValue;
                   trigger.current?.focus();
                 }}
                 onBlur={({ target }) => {

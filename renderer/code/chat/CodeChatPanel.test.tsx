@@ -116,6 +116,8 @@ it('asks before an earlier question takes the place of what is being written', a
   await press('Edit and resend');
   await press('Replace');
   expect((await composer()).value).toBe('Jump?');
+  await press('Edit and resend');
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 it('brings a question back with its files', async () => {

@@ -68,13 +68,19 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
     scroll.jumpToLatest();
     return chat.sendInput(message, keptDraft(conversation));
   });
+  const lastDraft = () => chat.lastSent()?.draft ?? (lastQuestion && draftOf(lastQuestion));
   const editAgain = () => {
     setIsReplacing(false);
-    if (!lastQuestion) return;
-    const { text, ...context } = chat.lastSent()?.draft ?? draftOf(lastQuestion);
+    const draft = lastDraft();
+    if (!draft) return;
+    const { text, ...context } = draft;
     setDraftRequest({ id: Date.now(), text, context, conversation });
   };
-  const askToEdit = () => (keptDraft(conversation)?.text.trim() ? setIsReplacing(true) : editAgain());
+  const askToEdit = () => {
+    const written = keptDraft(conversation)?.text.trim();
+    if (written && written !== lastDraft()?.text.trim()) setIsReplacing(true);
+    else editAgain();
+  };
   const retry = () => {
     const sent = chat.lastSent();
     if (turnState === 'cancelled') chat.sendPrompt('Continue from the interrupted response.');
