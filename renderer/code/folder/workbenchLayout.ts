@@ -37,8 +37,6 @@ export class WorkbenchLayout {
   private tabs: OpenTabs | null = null;
   /** The layout on the disk, as JSON; null when there is none. */
   private saved: string | null = null;
-  /** The layout on the disk could not be read. It is not overwritten, so that the next start can try again. */
-  private isUnread = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -92,12 +90,7 @@ export class WorkbenchLayout {
 
   private async load(): Promise<OpenTabs | null> {
     const late = readLate()[keyOf(this.scope)];
-    const stored =
-      late ??
-      (await this.states.load(this.scope).catch(() => {
-        this.isUnread = true;
-        return null;
-      }));
+    const stored = late ?? (await this.states.load(this.scope).catch(() => null));
     if (!stored) return null;
     const { openFileIds, activeFileId, ...layout } = stored;
     this.state.setState(layout);
@@ -111,7 +104,7 @@ export class WorkbenchLayout {
   }
 
   private isUnsaved(): boolean {
-    return this.tabs !== null && !this.isUnread && JSON.stringify(this.current()) !== this.saved;
+    return this.tabs !== null && JSON.stringify(this.current()) !== this.saved;
   }
 
   private current(): CodeWorkspaceState {

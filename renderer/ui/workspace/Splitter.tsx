@@ -22,6 +22,7 @@ export function Splitter({ label, value, min, max, onChange, panel, between = 'c
   const drag = useRef<{ from: number; size: number } | null>(null);
   const columns = between === 'columns';
   const direction = panel === 'before' ? 1 : -1;
+  const resizing = columns ? 'is-col-resizing' : 'is-row-resizing';
   const most = Math.max(min, max);
   const set = (size: number) => {
     const next = Math.round(Math.min(most, Math.max(min, size)));
@@ -32,12 +33,14 @@ export function Splitter({ label, value, min, max, onChange, panel, between = 'c
   const press = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return;
     event.currentTarget.setPointerCapture(event.pointerId);
+    document.body.classList.add(resizing);
     drag.current = { from: place(event), size: value };
   };
   const move = (event: PointerEvent) => {
     if (drag.current) set(drag.current.size + direction * (place(event) - drag.current.from));
   };
   const release = () => {
+    document.body.classList.remove(resizing);
     drag.current = null;
   };
   const moveByKey = (event: KeyboardEvent) => {

@@ -44,7 +44,7 @@ it('moves a splitter with the arrow keys towards the side that they point to, wi
   expect(onChange.mock.calls.flat()).toEqual([210, 184, 184, 216]);
 });
 
-it('leaves the keyboard where it was when a splitter is dragged', async () => {
+it('leaves the keyboard where it was when a splitter is dragged, and marks the page meanwhile', async () => {
   render(
     <>
       <input />
@@ -56,8 +56,11 @@ it('leaves the keyboard where it was when a splitter is dragged', async () => {
   const splitter = screen.getByRole('separator');
   // jsdom captures no pointers.
   splitter.setPointerCapture = () => {};
-  await user.pointer({ keys: '[MouseLeft]', target: splitter });
+  await user.pointer({ keys: '[MouseLeft>]', target: splitter });
   expect(document.activeElement).toBe(screen.getByRole('textbox'));
+  expect(document.body.className).toBe('is-col-resizing');
+  await user.pointer({ keys: '[/MouseLeft]', target: splitter });
+  expect(document.body.className).toBe('');
 });
 
 it('makes a rail one Tab stop, at the chosen tab, in which arrows skip what is off', async () => {
