@@ -197,8 +197,13 @@ export class AgentTurn extends AgentOperation {
     if (isNews && this.phase !== 'waiting_curation') this.note();
   }
 
-  fail(error: unknown): void {
-    this.giveOut({ status: 'error', text: failureText(error), ...(lacksCredits(error) && { lacksCredits: true }) });
+  fail(error: unknown, isUnasked = false): void {
+    this.giveOut({
+      status: 'error',
+      text: failureText(error),
+      ...(lacksCredits(error) && { lacksCredits: true }),
+      ...(isUnasked && { isUnasked }),
+    });
   }
 
   loseHistory(): void {

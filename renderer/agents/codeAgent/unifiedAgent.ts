@@ -33,8 +33,11 @@ export type AgentOutcome =
   | CompletedOutcome
   /** No reply has come, nor any word of the turn. It may have been taken, and paid for; another outcome can still follow. */
   | { status: 'unconfirmed' }
-  /** `code` "EVENT_REPLAY_RESET": the service no longer knows what happened in the turn. */
-  | { status: 'error'; text: string; code?: string; lacksCredits?: boolean }
+  /**
+   * `code` "EVENT_REPLAY_RESET": the service no longer knows what happened in the turn. `isUnasked`: there was no model that
+   * could have been asked.
+   */
+  | { status: 'error'; text: string; code?: string; lacksCredits?: boolean; isUnasked?: boolean }
   | { status: 'cancelled'; text: string };
 
 /** Whoever has begun a turn, or takes it up after a restart, hears of it until its end. */

@@ -299,7 +299,8 @@ it('gives up an earlier turn only once the next can be sent', async () => {
   emit(item('curation_request', { questions: [] }));
   await outcome();
   server.on('GET', '/agent/models', () => ({ models: [] }));
-  expect(await turn().outcome()).toEqual({ status: 'error', text: 'No agent models are currently available.' });
+  const text = 'No agent models are currently available.';
+  expect(await turn().outcome()).toEqual({ status: 'error', text, isUnasked: true });
   expect(outcomes).toHaveLength(1);
 });
 

@@ -148,7 +148,12 @@ export class UnifiedCodeAgent implements UnifiedAgent {
   }
 
   private async start(turn: AgentTurn, input: AgentTurnInput): Promise<void> {
-    const choice = chooseModel(await this.refreshModelOptions(), input);
+    let choice: ModelChoice;
+    try {
+      choice = chooseModel(await this.refreshModelOptions(), input);
+    } catch (error) {
+      return turn.fail(error, true);
+    }
     if (turn.isOver) return;
     const { api } = this.parts;
     const { sessionId, localProjectId, mode, contextManifest, context, messageId } = input;

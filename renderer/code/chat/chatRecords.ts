@@ -62,6 +62,7 @@ export const textMessage = (
 
 const inTheirLanguage = (text: string) => translateUiText(text, getCurrentLanguage());
 
+/** For what has failed before the agent could answer. */
 export function failureMessage(
   id: string,
   error: unknown,
@@ -71,12 +72,12 @@ export function failureMessage(
 }
 
 export const unsentMessage = (id: string): AssistantTextMessage =>
-  failureMessage(id, 'The application ended before your message was sent.', 'failed');
+  textMessage(id, inTheirLanguage('The application ended before your message was sent.'), 'failed');
 
 export const unknownMessage = (id: string): AssistantTextMessage =>
-  failureMessage(
+  textMessage(
     id,
-    'It can no longer be said whether your message was answered. It may have cost credits.',
+    inTheirLanguage('It can no longer be said whether your message was answered. It may have cost credits.'),
     'unconfirmed',
   );
 
@@ -168,12 +169,14 @@ export function outcomeToMessage(id: string, outcome: AgentOutcome, userQuery: s
     case 'completed':
       return answerToMessage(id, outcome.answer, outcome.text);
     case 'unconfirmed':
-      return withWritten(written, failureMessage(id, UNCONFIRMED, 'unconfirmed'));
+      return withWritten(written, textMessage(id, inTheirLanguage(UNCONFIRMED), 'unconfirmed'));
     case 'cancelled':
       return withWritten(written, textMessage(id, inTheirLanguage(outcome.text), 'cancelled'));
     case 'error':
       return withWritten(written, {
-        ...failureMessage(id, outcome.text, 'failed'),
+        ...(outcome.isUnasked
+          ? failureMessage(id, outcome.text, 'failed')
+          : textMessage(id, inTheirLanguage(outcome.text), 'failed')),
         ...(outcome.lacksCredits && { lacksCredits: true }),
       });
   }
