@@ -101,14 +101,11 @@ export function validateExplorerMove(
   const alreadyThere = new Set((destination.children ?? []).map(({ id }) => id));
   const moving = topmostNodes(tree, new Set(ids)).filter(({ id }) => !alreadyThere.has(id));
   if (moving.some((node) => findExplorerNode(node, destinationId))) {
-    const message = 'A folder cannot be moved into itself or a child folder.';
-    throw Object.assign(new Error(message), { code: 'INVALID_DESTINATION' });
+    throw new Error('A folder cannot be moved into itself or a child folder.');
   }
   const taken = new Set((destination.children ?? []).map(({ name }) => name.toLowerCase()));
   for (const { name } of moving) {
-    if (taken.has(name.toLowerCase())) {
-      throw Object.assign(new Error(`Destination already contains ${name}.`), { code: 'NAME_CONFLICT' });
-    }
+    if (taken.has(name.toLowerCase())) throw new Error(`Destination already contains ${name}.`);
     taken.add(name.toLowerCase());
   }
   return moving;

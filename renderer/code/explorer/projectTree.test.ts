@@ -108,13 +108,12 @@ describe('validateExplorerMove', () => {
 
 it('says why something failed, and reads only drags of its own', () => {
   const t = (key: string) => key;
-  const said = ['There already is one: x (EEXIST)', 'INVALID_NAME', 'ENOENT', 'Disk full'].map(
-    (message) => new Error(message),
-  );
+  const messages = ['EEXIST: /a, mkdir', 'Destination already contains x.', 'INVALID_NAME', 'ENOENT', 'Disk full'];
+  const said = messages.map((message) => new Error(message));
   const refused = Object.assign(new Error('The system does not allow this.'), { code: 'EPERM' });
   const gone = new ExplainedError('Working directory not available: /game', 'code.folderGone');
   expect([...said, refused, gone].map((failure) => describeExplorerError(failure, t))).toEqual([
-    ...['code.explorerNameConflict', 'code.explorerInvalidName', 'code.explorerMissing'],
+    ...['code.explorerNameConflict', 'code.explorerNameConflict', 'code.explorerInvalidName', 'code.explorerMissing'],
     ...['code.explorerFailed Disk full', 'code.explorerPermission', expect.stringMatching(/^This folder is gone/)],
   ]);
   expect(['["a"]', '{', '{}', '["a",1]'].map(parseTreeDragIds)).toEqual([['a'], [], [], []]);
