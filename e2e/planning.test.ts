@@ -311,20 +311,6 @@ it('keeps what is read in its place while older messages come in', async () => {
   expect(furthest).toBeLessThan(50);
 });
 
-itOnce('comes back from another workspace to the conversation that was read there', async () => {
-  const { page } = app;
-  await button('History').click();
-  await button('New Chat').click();
-  const conversations = page.getByRole('complementary', { name: 'Conversation History' });
-  await conversations.getByRole('button', { name: /Not started/ }).waitFor();
-  await conversations.getByRole('button', { name: /Ready/ }).click();
-  await said('Seven eight nine.').waitFor();
-  await button('2D').click();
-  await composer().waitFor({ state: 'detached' });
-  await button('Game planning').click();
-  await said('Seven eight nine.').waitFor();
-});
-
 itOnce('goes on after a restart in the conversation whose first answer was still to come', async () => {
   const { control } = app;
   await app.createProject('Driftwood');

@@ -1,7 +1,6 @@
 // The workspace of the planning plugins: conversations with an agent that writes design documents.
 import { useQueryClient } from '@tanstack/react-query';
-import { useEffect, useRef, useState } from 'react';
-import { createAccountStore } from '../../../core/createAccountStore';
+import { useRef, useState } from 'react';
 import { queryKeys } from '../../../core/queryClient';
 import { useServices } from '../../../core/services';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
@@ -19,14 +18,7 @@ interface ChosenConversation {
   id: string | null;
   /** The user has gone there, to write. */
   opened?: boolean;
-  /** The one that was chosen in it. */
-  documentId?: string;
 }
-
-/** What people read when they went to another workspace, by plugin: they come back for the next line. */
-const LeftOpen = createAccountStore<Record<string, { conversation: ChosenConversation; panel: PlanningPanel | null }>>(
-  () => ({}),
-);
 
 /** What only the service knows may be the one that was begun here last: then people go on in their own. */
 function newestOf(entries: readonly PlanningConversationEntry[]): string | null {
@@ -39,9 +31,8 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const services = useServices();
   const queries = useQueryClient();
   const { projectId, pluginType, inputMode, scopeKey } = channel;
-  const [left] = useState(() => LeftOpen.getState()[scopeKey]);
-  const [chosen, setChosen] = useState(left?.conversation ?? null);
-  const [activePanel, setActivePanel] = useState(left?.panel ?? null);
+  const [chosen, setChosen] = useState<ChosenConversation | null>(null);
+  const [activePanel, setActivePanel] = useState<PlanningPanel | null>(null);
   const conversations = usePlanningConversations(channel, activePanel === 'history');
   const [creationError, setCreationError] = useState<string | null>(null);
   const [creatingChat, setCreatingChat] = useState(false);
@@ -53,12 +44,6 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   const activeId = isChosen ? chosen.id : newestOf(conversations.data ?? []);
   // From then on it stays, whichever conversation is the newest.
   if (!isChosen && conversations.data) choose(activeId);
-
-  useEffect(() => {
-    if (!chosen) return;
-    const conversation = { ...chosen, opened: false };
-    LeftOpen.setState({ [chosen.scopeKey]: { conversation, panel: activePanel } });
-  }, [chosen, activePanel]);
 
   const createChat = async () => {
     if (isCreating.current) return;
@@ -98,8 +83,6 @@ export function AgentChatWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         channel={channel}
         plugin={plugin}
         activeChannelId={activeId}
-        chosenDocumentId={(isChosen && chosen.documentId) || null}
-        onChooseDocument={(documentId) => setChosen({ scopeKey, id: activeId, documentId })}
         activePanel={activePanel}
         setActivePanel={setActivePanel}
         planningHistory={conversations}

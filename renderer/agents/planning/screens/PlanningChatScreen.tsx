@@ -7,7 +7,7 @@ import { useIsPresentation } from '../../../plugins/workspaces/presentation';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import { WorkspaceBar } from '../../../plugins/workspaces/WorkspaceBar';
 import { useTranslation, useUiText } from '../../../text';
-import { EmptyState, IconButton, MessageListSkeleton, Spinner } from '../../../ui';
+import { EmptyState, FailureState, IconButton, MessageListSkeleton, Spinner } from '../../../ui';
 import { ChatComposer } from '../../composer/ChatComposer';
 import { ComposerOverlay } from '../../composer/ComposerLayout';
 import { PlanningDocumentsPanel } from '../../documents/PlanningDocumentsPanel';
@@ -19,7 +19,6 @@ import { useStableCallback } from '../../messages/useStableCallback';
 import { type ChatContext, chatScopeKey } from '../../sessions/chatSession';
 import { usePlanningChat } from '../state/usePlanningChat';
 import { PlanningConversationList } from './PlanningConversationList';
-import { PlanningFailures } from './PlanningFailures';
 import { PlanningModelPicker } from './PlanningModelPicker';
 import { isCoveredByPanel, SplitPanel } from './SplitPanel';
 import { useChatScrollAnchor } from './useChatScrollAnchor';
@@ -31,8 +30,6 @@ export type PlanningPanel = 'documents' | 'history';
 
 interface PlanningChatScreenProps extends PluginWorkspaceProps {
   activeChannelId: string | null;
-  chosenDocumentId: string | null;
-  onChooseDocument: (id: string) => void;
   activePanel: PlanningPanel | null;
   setActivePanel: (panel: PlanningPanel | null) => void;
   planningHistory: ReturnType<typeof usePlanningConversations>;
@@ -49,8 +46,6 @@ export function PlanningChatScreen({
   channel,
   plugin,
   activeChannelId,
-  chosenDocumentId,
-  onChooseDocument,
   activePanel,
   setActivePanel,
   planningHistory,
@@ -81,13 +76,14 @@ export function PlanningChatScreen({
     }),
     ...(activeChannelId === legacyWorkChannelId && { legacyWorkChannelId }),
   };
+  const [chosenDocumentId, chooseDocument] = useState<string | null>(null);
   const [composer, setComposer] = useState<HTMLElement | null>(null);
   const writing = () => composer?.querySelector('textarea');
   const chat = usePlanningChat(
     name,
     context,
     (documentId) => {
-      onChooseDocument(documentId);
+      chooseDocument(documentId);
       const field = writing();
       // The next letters would go nowhere.
       const wouldInterrupt = field?.value && isCoveredByPanel(field);
@@ -118,11 +114,11 @@ export function PlanningChatScreen({
 
   const toggle = (panel: PlanningPanel) => setActivePanel(activePanel === panel ? null : panel);
   const retryHistory = () => (chat.historyPageError ? void scroll.requestOlder() : chat.retryHistory());
-  const sources = [
-    { error: historyError, busy: historyFetching, retry: retryHistory },
-    { error: chat.documentsError, busy: chat.documentsFetching, retry: () => void chat.retryDocuments() },
-    { error: planningHistory.error, busy: planningHistory.fetching, retry: planningHistory.retry },
-  ];
+  const sources = {
+    history: { error: historyError, busy: historyFetching, retry: retryHistory },
+    documents: { error: chat.documentsError, busy: chat.documentsFetching, retry: () => void chat.retryDocuments() },
+    conversations: { error: planningHistory.error, busy: planningHistory.fetching, retry: planningHistory.retry },
+  };
 
   const documentsPanel = (documents.length > 0 || chat.documentsError === null) && (
     <PlanningDocumentsPanel
@@ -133,7 +129,7 @@ export function PlanningChatScreen({
       writtenDocumentId={chat.writtenDocumentId}
       loading={chat.documentsLoading}
       onLoadVersionMarkdown={chat.readDocumentMarkdown}
-      onSelect={onChooseDocument}
+      onSelect={chooseDocument}
       onRename={chat.renameDocument}
       onDelete={chat.deleteDocument}
     />
@@ -181,7 +177,20 @@ export function PlanningChatScreen({
           </div>
         }
       />
-      <PlanningFailures sources={sources} onRetry={() => models.query.isError && void models.query.refetch()} />
+      {Object.entries(sources).map(
+        ([source, { error, busy, retry }]) =>
+          error && (
+            <div key={source} className="flex-none px-4 pt-4">
+              <FailureState
+                layout="inline"
+                message={t('common.metadataError')}
+                retryLabel={t('common.retryMetadata')}
+                busy={busy}
+                onRetry={retry}
+              />
+            </div>
+          ),
+      )}
       <div className="min-h-0 flex-1">
         <SplitPanel panelOpen={activePanel !== null} panel={activePanel === 'history' ? historyPanel : documentsPanel}>
           <section className="quorvel-chat">
