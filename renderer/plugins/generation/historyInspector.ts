@@ -47,7 +47,7 @@ const OPTION_ALIASES = [
 ] as const;
 
 /** The options with the names of the dropdowns added. */
-export function normalizeHistoryOptionKeys(options: Readonly<Record<string, string>>): Record<string, string> {
+function normalizeHistoryOptionKeys(options: Readonly<Record<string, string>>): Record<string, string> {
   const named = OPTION_ALIASES.flatMap(([alias, id]) => (options[alias] === undefined ? [] : [[id, options[alias]]]));
   return { ...options, ...Object.fromEntries(named) };
 }

@@ -1,4 +1,4 @@
-import { formatValue, getCurrentLanguage, translateKey, translateUiText } from '../../text';
+import { formatValue, getCurrentLanguage, translateKey } from '../../text';
 import { normalizeImageSize } from './imageSizes';
 import type { CurationGroup, DropdownSpec } from './mediaInputConfig';
 
@@ -32,30 +32,6 @@ export function presetCurationAnswers(
 /** In the current language, where the label is a text key. */
 export function translateMediaLabel(label: string, language: string = getCurrentLanguage()): string {
   return label.startsWith('media.') ? translateKey(label, language) : label;
-}
-
-/** What people read for a name of the service's own, such as "skillType". A text that is none is only translated. */
-export function wordsForKey(key: string, language: string = getCurrentLanguage()): string {
-  const words = /\s/.test(key)
-    ? key
-    : key.replaceAll(/[_-]+/g, ' ').replaceAll(/([a-z\d])([A-Z])/g, (_, end, start) => `${end} ${start.toLowerCase()}`);
-  return translateUiText(words.charAt(0).toUpperCase() + words.slice(1), language);
-}
-
-/** What a reference can be for, by the service's names. */
-const REFERENCE_USES = new Map([
-  ['reproduce', 'Redraw it'],
-  ['edit', 'Change it'],
-  ['style_ref', 'Use only its style'],
-]);
-
-export function curationOptionLabel(
-  { id, display }: Pick<CurationGroup, 'id' | 'display'>,
-  option: string,
-  language: string = getCurrentLanguage(),
-): string {
-  const use = id === 'intent' ? REFERENCE_USES.get(option) : undefined;
-  return use ? translateUiText(use, language) : formatValue(option, language, display);
 }
 
 export function dropdownOptionLabel(

@@ -1,13 +1,7 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { setCurrentLanguage } from '../../text';
 import { charsToNextCreditTier, estimateCreditCost } from './creditEstimate';
-import {
-  dropdownOptionLabel,
-  presetCurationAnswers,
-  resolveDropdownValues,
-  translateMediaLabel,
-  wordsForKey,
-} from './inputValues';
+import { dropdownOptionLabel, presetCurationAnswers, resolveDropdownValues, translateMediaLabel } from './inputValues';
 import { getMediaInputConfig } from './mediaInputConfig';
 import { parseVoiceScript, serializeVoiceScript } from './voiceScript';
 
@@ -91,14 +85,4 @@ describe('a voice script', () => {
     ];
     expect(serializeVoiceScript(rows)).toBe('[happy] Hello\n[whispers] Come\nYawn');
   });
-});
-
-it.each([
-  ['skillType', 'ko', '스킬 종류'],
-  ['skill_type', 'fr-FR', 'Type de compétence'],
-  ['How should the reference be used?', 'fr-FR', 'Comment utiliser la référence ?'],
-  ['hairColor', 'ko', 'Hair color'],
-  ['What does the McGuffin do?', 'en', 'What does the McGuffin do?'],
-])('shows the name %s in words in %s', (name, language, words) => {
-  expect(wordsForKey(name, language)).toBe(words);
 });

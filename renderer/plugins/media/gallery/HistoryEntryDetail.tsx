@@ -1,10 +1,9 @@
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
-import { DATE_FORMAT_PRESETS, formatDate, translateKey, useTranslation, useUiLanguage } from '../../../text';
+import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage } from '../../../text';
 import { sharedAssetPaths } from '../../../ui';
-import { normalizeHistoryOptionKeys } from '../../generation/historyInspector';
 import { useOutputSources, useReferenceImageSources } from '../../history/outputSources';
-import { curationOptionLabel, dropdownOptionLabel, translateMediaLabel, wordsForKey } from '../../inputs/inputValues';
-import type { DropdownSpec, MediaInputConfig } from '../../inputs/mediaInputConfig';
+import { dropdownOptionLabel, translateMediaLabel } from '../../inputs/inputValues';
+import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
 import { GeneratedSoundCode } from '../../markdown/GeneratedSoundCode';
 import { OutputPlaceholder } from '../pictures/OutputPlaceholder';
 import { MediaResultView } from '../views/MediaResultView';
@@ -34,9 +33,6 @@ export function HistoryEntryDetail({ entry, config, onClose, ...actions }: Histo
   const primarySrc = primary && sources.get(primary.id);
   const [cover] = references;
   const coverSrc = (cover && referenceSources.get(cover.localPath)) ?? sharedAssetPaths.soundPlaceholder;
-  const options = optionsOf(entry, config, language);
-  // The service notes them too.
-  const answers = config.curation.flatMap(({ id }) => inputs.curation[id] ?? []);
   const animatedFirst = outputs.toSorted((a, b) => Number(b.animated ?? false) - Number(a.animated ?? false));
 
   return (
@@ -59,8 +55,8 @@ export function HistoryEntryDetail({ entry, config, onClose, ...actions }: Histo
           placeholder: <OutputPlaceholder output={output} />,
         }))}
         prompt={inputs.prompt}
-        options={options}
-        chips={answers.filter((answer) => !options.some(({ value }) => value === answer))}
+        options={optionsOf(entry, config, language)}
+        chips={config.curation.flatMap(({ id }) => inputs.curation[id] ?? [])}
         references={references.map(({ name, localPath }) => ({ name, src: referenceSources.get(localPath) }))}
         missingReferenceCount={inputs.referenceCount}
         renderCode={(code) => <GeneratedSoundCode code={code} onError={actions.onToast} />}
@@ -81,24 +77,18 @@ export function HistoryEntryDetail({ entry, config, onClose, ...actions }: Histo
 
 /** What the service has noted about the result, else the options that were chosen here. */
 function optionsOf({ inputs }: MediaHistoryEntry, { dropdowns }: MediaInputConfig, language: string) {
-  const shown = (dropdown: DropdownSpec, value: string) => ({
-    label: translateMediaLabel(dropdown.label, language),
-    value: dropdownOptionLabel(dropdown, value, language),
-  });
-  if (!inputs.inspectorTags?.length) {
-    return dropdowns.flatMap((dropdown) => {
-      const value = inputs.dropdowns[dropdown.id];
-      return value === undefined ? [] : [shown(dropdown, value)];
-    });
+  if (inputs.inspectorTags?.length) {
+    return inputs.inspectorTags
+      .flatMap((tag) => Object.entries(tag))
+      .map(([key, value]) => ({
+        label: `${key.charAt(0).toUpperCase()}${key.slice(1)}`.replaceAll('_', ' '),
+        value,
+      }));
   }
-  const tags = inputs.inspectorTags.flatMap((tag) => Object.entries(tag));
-  return tags.flatMap(([key, value]) => {
-    if (key === 'background') {
-      return value === 'true' ? [{ label: '', value: translateKey('media.transparentBackground', language) }] : [];
-    }
-    const names = normalizeHistoryOptionKeys({ [key]: value });
-    const dropdown = dropdowns.find(({ id }) => id in names);
-    if (dropdown) return [shown(dropdown, value)];
-    return [{ label: wordsForKey(key, language), value: curationOptionLabel({ id: key }, value, language) }];
+  return dropdowns.flatMap((dropdown) => {
+    const value = inputs.dropdowns[dropdown.id];
+    if (value === undefined) return [];
+    const label = translateMediaLabel(dropdown.label, language);
+    return [{ label, value: dropdownOptionLabel(dropdown, value, language) }];
   });
 }

@@ -1,5 +1,5 @@
-import { useTranslation, useUiLanguage } from '../../../text';
-import { curationOptionLabel, translateMediaLabel, wordsForKey } from '../../inputs/inputValues';
+import { formatValue, useTranslation, useUiLanguage } from '../../../text';
+import { translateMediaLabel } from '../../inputs/inputValues';
 import type { CurationGroup } from '../../inputs/mediaInputConfig';
 import { CreditCostLabel } from '../../workspace-kit/GenerateButton';
 import { IntentQuestionnaire } from '../../workspace-kit/IntentQuestionnaire';
@@ -39,9 +39,9 @@ export function CurationQuestionsDialog({
       title={[t('media.chooseOptions'), prompt].filter(Boolean).join(': ')}
       questions={groups.map((group) => ({
         id: group.id,
-        label: wordsForKey(translateMediaLabel(group.label, language), language),
+        label: translateMediaLabel(group.label, language),
         options: group.options,
-        optionLabel: (option) => curationOptionLabel(group, option, language),
+        optionLabel: (option) => formatValue(option, language, group.display),
         allowCustom: group.allowCustom,
         showAlways: true,
       }))}
