@@ -1,6 +1,5 @@
 import { type ComponentType, type ReactNode, useEffect, useId, useState } from 'react';
 import { useServices } from '../../core/services';
-import { hearAlone } from '../../plugins/history/hearAlone';
 import { useUiText } from '../../text';
 import { Button, DialogLayout, Modal, TextInput } from '../../ui';
 import type { ProjectAsset } from '../model/projectAsset';
@@ -71,16 +70,8 @@ export function AssetPreviewDialog({ asset, onClose, Viewport3D }: AssetPreviewD
       case 'sound_code':
         return <pre className="asset-preview__code">{text}</pre>;
       case 'audio':
-        return (
-          // biome-ignore lint/a11y/useMediaCaption: nobody has written down what sounds are heard.
-          <audio
-            controls
-            src={text}
-            onPlay={({ currentTarget }) => hearAlone(currentTarget)}
-            onError={fail}
-            className="w-full"
-          />
-        );
+        // biome-ignore lint/a11y/useMediaCaption: nobody has written down what sounds are heard.
+        return <audio controls src={text} onError={fail} className="w-full" />;
       case 'spritesheet':
         return <SheetPreview source={text} onError={fail} />;
       case 'model':

@@ -2,7 +2,6 @@ import { Pause, Play } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { formatDuration, translateKey } from '../../text';
 import { BaseButton, classNames, RangeInput } from '../../ui';
-import { hearAlone } from './hearAlone';
 import { reportBrokenSource } from './outputSources';
 
 interface AudioPlayerProps {
@@ -54,10 +53,7 @@ function AudioPlayer({ src, language, className, trailingAction }: AudioPlayerPr
           setDuration(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0)
         }
         onTimeUpdate={({ currentTarget }) => setPosition(currentTarget.currentTime)}
-        onPlay={({ currentTarget }) => {
-          hearAlone(currentTarget);
-          setIsPlaying(true);
-        }}
+        onPlay={() => setIsPlaying(true)}
         onPause={() => setIsPlaying(false)}
         onEnded={() => {
           setIsPlaying(false);

@@ -56,21 +56,6 @@ describe('KeyedAudioPlayer', () => {
     expect(onCardClick).not.toHaveBeenCalled();
   });
 
-  it('pauses when another sound starts', async () => {
-    render(
-      <>
-        {card('/a.mp3')}
-        {card('/b.mp3')}
-      </>,
-    );
-    const [first, second] = screen.getAllByLabelText('Play generated audio');
-    fireEvent.play(first!);
-    pause.mockClear();
-    fireEvent.play(second!);
-    fireEvent.play(second!);
-    expect(pause.mock.contexts).toEqual([first]);
-  });
-
   it('stands at the beginning of a new sound', () => {
     const { rerender } = render(card('/a.mp3'));
     load(75);

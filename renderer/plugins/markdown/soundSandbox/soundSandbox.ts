@@ -1,4 +1,3 @@
-import { hearAlone } from '../../history/hearAlone';
 import type { SandboxAnswer, SandboxRequest } from './messages';
 
 const ASK_EVERY_MS = 1000;
@@ -49,11 +48,6 @@ class SoundSandbox {
     }
   }
 
-  /** Silent at once. Whoever waits for the end of a sound has it; the next one gets another sandbox. */
-  pause(): void {
-    if (this.waiting.size > 0) this.close();
-  }
-
   private ask(code?: string): Promise<SandboxAnswer> {
     this.requests += 1;
     const request: SandboxRequest = { id: this.requests, code };
@@ -74,7 +68,7 @@ class SoundSandbox {
     this.waiting.delete(data.id);
   };
 
-  private close(error?: string): void {
+  private close(error: string): void {
     if (current === this) current = null;
     window.removeEventListener('message', this.receive);
     this.frame.remove();
@@ -85,13 +79,8 @@ class SoundSandbox {
 
 let current: SoundSandbox | null = null;
 
-/**
- * Runs generated sound code where it reaches nothing of the application. It is used again, unless a sound was
- * broken off: only its end silences what the code has begun.
- */
+/** Runs generated sound code where it reaches nothing of the application. All plays share one sandbox. */
 export async function playGeneratedSoundCode(code: string): Promise<void> {
-  current?.pause();
   current ??= new SoundSandbox();
-  hearAlone(current);
   await current.play(code);
 }
