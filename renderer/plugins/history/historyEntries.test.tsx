@@ -67,7 +67,7 @@ it('deletes an entry on the server first, and never there what only the project 
   const removeEntry = vi.fn(async () => {});
   const listEntries = vi.fn(async () => [entry({ id: 'msg_5', origin: 'local' })]);
   const services = { mediaGeneration: { deleteHistory }, mediaHistory: { removeEntry, listEntries } };
-  const remove = (...ids: string[]) => deleteMediaHistoryEntry(services, context, ...ids);
+  const remove = (id: string) => deleteMediaHistoryEntry(services, context, id);
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
 
   await remove('msg_17');
@@ -77,10 +77,6 @@ it('deletes an entry on the server first, and never there what only the project 
     [context, 'msg_17'],
     [context, 'optimistic_x'],
   ]);
-
-  await remove('msg_18', 'edit_b', 'msg_19');
-  expect(deleteHistory.mock.lastCall).toEqual([context, [18, 19]]);
-  expect(removeEntry).toHaveBeenCalledTimes(5);
 
   // The project's own, whatever it was called on the server that made it.
   deleteHistory.mockClear();

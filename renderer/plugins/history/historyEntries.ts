@@ -81,26 +81,22 @@ interface HistoryServices {
   mediaHistory: Pick<MediaHistory, 'listEntries' | 'removeEntry'>;
 }
 
-/** One entry or several. On the server first: while that fails, the project keeps them. */
+/** On the server first: while that fails, the project keeps it. */
 export async function deleteMediaHistoryEntry(
   { mediaGeneration, mediaHistory }: HistoryServices,
   context: GenerationContext,
-  ...entryIds: string[]
+  entryId: string,
 ): Promise<void> {
   // What an earlier side of the project on the server has given it is its own. There its number may stand for something else.
   const local = await mediaHistory.listEntries(context);
-  const own = new Set(local.flatMap((entry) => (isLocalOnlyEntry(entry) ? entry.id : [])));
-  const messageIds = entryIds.flatMap((id) => (own.has(id) ? [] : (serverMessageId(id) ?? [])));
-  const hasServer = mediaGeneration.deleteHistory !== undefined;
-  if (messageIds.length > 0) await mediaGeneration.deleteHistory?.(context, messageIds);
-  await Promise.all(
-    entryIds.map(async (id) => {
-      try {
-        await mediaHistory.removeEntry(context, id);
-      } catch (error) {
-        if (!hasServer || own.has(id) || serverMessageId(id) === null) throw error;
-        console.warn('[media-history] Local cleanup failed after server deletion', error);
-      }
-    }),
-  );
+  const isOwn = local.some((entry) => entry.id === entryId && isLocalOnlyEntry(entry));
+  const messageId = isOwn ? null : serverMessageId(entryId);
+  const deletion = messageId === null ? undefined : mediaGeneration.deleteHistory?.(context, [messageId]);
+  await deletion;
+  try {
+    await mediaHistory.removeEntry(context, entryId);
+  } catch (error) {
+    if (!deletion) throw error;
+    console.warn('[media-history] Local cleanup failed after server deletion', error);
+  }
 }

@@ -11,7 +11,6 @@ import { loadTexts, useTranslation } from '../../text';
 import { BaseButton, ContentState, failureText } from '../../ui';
 import { reuseEntryStore, useInQueueStore } from '../handoff/handOffStores';
 import { createUseInEntry } from '../handoff/useInTargets';
-import { groupBy } from '../history/groupBy';
 import { type CategoryHistoryItem, deleteMediaHistoryEntry, entryGenerationContext } from '../history/historyEntries';
 import { mergeCategoryHistory } from '../history/mergeHistory';
 import { useProjectMediaHistory } from '../history/projectMediaHistory';
@@ -149,16 +148,14 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     readAgain();
     completeReading.readAgain();
   };
-  const deleteEntries = async (ids: readonly string[]) => {
-    for (const [maker, own] of groupBy(ids, (id) => itemsById.get(id)?.channel.pluginType ?? pluginType)) {
-      const item = itemsById.get(own[0] ?? '');
-      if (!item || maker === pluginType) await media.deleteHistoryEntry(...own);
-      else {
-        await deleteMediaHistoryEntry(services, entryGenerationContext(item), ...own);
-        ProjectDataRevisionStore.getState().bump();
-      }
-      if (shownScope.current === scopeKey) setDeletedIds((known) => new Set([...known, ...own]));
+  const deleteEntry = async (id: string) => {
+    const item = itemsById.get(id);
+    if (!item || item.channel.pluginType === pluginType) await media.deleteHistoryEntry(id);
+    else {
+      await deleteMediaHistoryEntry(services, entryGenerationContext(item), id);
+      ProjectDataRevisionStore.getState().bump();
     }
+    if (shownScope.current === scopeKey) setDeletedIds((known) => new Set([...known, id]));
   };
 
   const configOf = useCallback(
@@ -263,7 +260,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           context={context}
           getEntryConfig={configOf}
           getEntryContext={contextOf}
-          onDelete={deleteEntries}
+          onDelete={deleteEntry}
           refreshing={refreshing}
           onRefresh={refresh}
           onSaved={readAgain}

@@ -19,7 +19,6 @@ import { HistoryTile, historyTileHeight, isFinished } from './HistoryTile';
 import type { OutputActionsProps } from './OutputActions';
 
 const SAVED_AT_ONCE = 8;
-const DELETED_AT_ONCE = 100;
 
 interface MediaHistoryGridProps {
   /** Newest first. */
@@ -31,7 +30,7 @@ interface MediaHistoryGridProps {
   context: GenerationContext;
   getEntryConfig(entry: MediaHistoryEntry): MediaInputConfig;
   getEntryContext(entry: MediaHistoryEntry): GenerationContext;
-  onDelete(entryIds: readonly string[]): Promise<void>;
+  onDelete(entryId: string): Promise<void>;
   onRefresh(): void;
   refreshing: boolean;
   onSaved(): void;
@@ -96,9 +95,7 @@ export function MediaHistoryGrid({
     },
     deleteItems: (ids) =>
       changeInSeries(async () => {
-        for (let start = 0; start < ids.length; start += DELETED_AT_ONCE) {
-          await onDelete(ids.slice(start, start + DELETED_AT_ONCE));
-        }
+        for (const id of ids) await onDelete(id);
       }),
     notify: ({ kind, action, count }) => {
       const isDelete = action === 'delete';

@@ -110,10 +110,10 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
     historyFailure: state.failure,
     activeJob,
     refreshHistory,
-    deleteHistoryEntry: async (...ids: string[]): Promise<void> => {
-      await deleteMediaHistoryEntry(services, context, ...ids);
-      work.fresh.drop(({ id }) => ids.includes(id));
-      change(({ stored }) => ({ stored: without(stored, ids) }));
+    deleteHistoryEntry: async (entryId: string): Promise<void> => {
+      await deleteMediaHistoryEntry(services, context, entryId);
+      work.fresh.drop(({ id }) => id === entryId);
+      change(({ stored }) => ({ stored: without(stored, [entryId]) }));
       // A reading that began before still has them, and may have results that are new.
       void refreshHistory();
     },
