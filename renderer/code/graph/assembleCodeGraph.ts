@@ -75,15 +75,8 @@ async function symbolOwners(entries: readonly CodeGraphFileEntry[], yieldToPage:
   return owners;
 }
 
-/** What engines write anew whenever they start, whoever works on the project. */
-export const isWrittenByEngines = (path: string): boolean =>
-  /(?:^|\/)project\.godot$|\.(?:import|uid|meta|csproj|sln)$/i.test(path);
-
-/** Where the contents are known, it doesn't matter when they were written. */
 async function versionOf(entries: readonly CodeGraphFileEntry[]): Promise<number> {
-  const index = entries
-    .filter(({ path }) => !isWrittenByEngines(path))
-    .map(({ path, size, modifiedAtMs, contentHash }) => [path, size, contentHash ?? modifiedAtMs]);
+  const index = entries.map(({ path, size, modifiedAtMs, contentHash }) => ({ path, size, modifiedAtMs, contentHash }));
   const hash = await sha256(new TextEncoder().encode(JSON.stringify(index)));
   return Number.parseInt(hash.slice(0, 12), 16);
 }

@@ -181,12 +181,6 @@ describe('the version', () => {
     expect(await versionOf({})).toBe(versions[3]);
   });
 
-  it('stays the same when files are written anew, by people or by an engine', async () => {
-    const before = await versionOf({ 'a.gd': 'one', 'icon.png': 'x' });
-    const byEngines = { 'project.godot': 'config', 'icon.png.import': 'x', 'a.gd.uid': 'x', 'b/c.cs.meta': 'x' };
-    expect(await versionOf({ 'a.gd': 'one', ...byEngines, 'Game.sln': 'x' })).toBe(before);
-  });
-
   it('tells which of a patch’s own files have changed since, on the disk and in unsaved texts', async () => {
     await write({ 'a.gd': 'one', 'b.gd': 'two', 'log.txt': '1', 'data.json': '{}', 'project.godot': 'config' });
     const overlays = [

@@ -5,7 +5,7 @@ import type { FsStat } from '../../../shared/bridge';
 import { yieldRegularly } from '../../core/yieldRegularly';
 import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeServices';
 import type { ProjectCodeGraph } from '../model/projectCodeGraph';
-import { assembleCodeGraph, emptyCodeGraph, isWrittenByEngines } from './assembleCodeGraph';
+import { assembleCodeGraph, emptyCodeGraph } from './assembleCodeGraph';
 import { type CodeGraphCache, cacheKey } from './codeGraphCache';
 import { EntryReader } from './entryReader';
 import { normalizeSourcePath } from './findReferenced';
@@ -23,6 +23,10 @@ interface Run {
   overlays: Overlays;
   graph: Promise<ProjectCodeGraph>;
 }
+
+/** What engines write anew whenever they start, whoever works on the project. */
+const isWrittenByEngines = (path: string): boolean =>
+  /(?:^|\/)project\.godot$|\.(?:import|uid|meta|csproj|sln)$/i.test(path);
 
 export class CodeGraphBuilder implements CodeGraph {
   private readonly runs = new Set<Run>();
