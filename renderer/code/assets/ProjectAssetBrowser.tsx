@@ -265,7 +265,7 @@ function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdd
         )}
       </div>
       <div className="asset__actions">
-        <button type="button" aria-label={`${ui('Preview')}: ${asset.name}`} onClick={actions.onPreview}>
+        <button type="button" onClick={actions.onPreview}>
           {ui('Preview')}
         </button>
         {isAdded && (

@@ -311,7 +311,7 @@ describe('ProjectAssetBrowser', () => {
         { ...hero, id: 'm', name: 'm.glb', kind: 'model', localPath: undefined, url: 'https://x/m' },
       ],
     });
-    const [sheet, sound, model] = screen.getAllByRole('button', { name: /^Preview: / });
+    const [sheet, sound, model] = screen.getAllByRole('button', { name: 'Preview' });
     await user.click(sheet!);
     const dialog = await screen.findByRole('dialog', { name: 'walk.png' });
     fireEvent.change(within(dialog).getByLabelText('Columns'), { target: { value: '4' } });

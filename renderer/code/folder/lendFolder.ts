@@ -37,6 +37,8 @@ export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWo
   };
 }
 
+let scaffoldsInPage = 0;
+
 /** For the offline agent, which makes file names of people's prompts. */
 async function writeScaffold(folder: OpenCodeFolder, fileName: string, content: string): Promise<void> {
   const { tree, texts, fs, rootPath } = folder;
@@ -44,7 +46,8 @@ async function writeScaffold(folder: OpenCodeFolder, fileName: string, content: 
   if (!folder.onDisk) {
     const parent = findExplorerNode(tree.tree, 'dir_scripts') ?? tree.tree;
     const name = freeFileName(fileName, parent.children?.map((child) => child.name) ?? []);
-    const node = { id: `agent_${Date.now().toString(36)}`, name, kind: 'file' as const, content };
+    scaffoldsInPage += 1;
+    const node = { id: `agent_${scaffoldsInPage}`, name, kind: 'file' as const, content };
     tree.put(node, parent.id);
     return texts.open(node);
   }

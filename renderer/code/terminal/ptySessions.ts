@@ -62,7 +62,6 @@ export class PtySessions {
     return () => {
       unsubscribe();
       this.panel = null;
-      // `activeId` stays for the next panel.
       this.state.setState({ sessions: [] });
     };
   }
@@ -79,8 +78,7 @@ export class PtySessions {
       const first = known.length === 0 ? await this.create(SHELL_CHOICES[0].id, isCurrent) : null;
       const sessions = first ? [first] : known;
       if (!isCurrent()) return;
-      const inUse = sessions.find(({ id }) => id === this.state.getState().activeId) ?? sessions[0];
-      this.state.setState({ sessions, activeId: inUse?.id ?? null });
+      this.state.setState({ sessions, activeId: sessions[0]?.id ?? null });
     } catch (failure) {
       if (isCurrent()) this.showError(failureText(failure));
     }

@@ -231,7 +231,7 @@ describe('PtyTerminalPanel', () => {
     }
   });
 
-  it('shows the terminal that was in use again, and no account those of another', async () => {
+  it('shows the first terminal again, and no account those of another', async () => {
     const { argsOf, snapshotGate } = installPtyHost('build', 'tests');
     snapshotGate.open();
     const user = userEvent.setup();
@@ -250,7 +250,7 @@ describe('PtyTerminalPanel', () => {
 
     SessionStore.getState().setAccount(null);
     render(<PtyTerminalPanel terminals={ana} />);
-    expect((await tab('tests')).closest('[data-active]')).not.toBeNull();
+    expect((await tab('build')).closest('[data-active]')).not.toBeNull();
     expect(shown()).toEqual(['Close build', 'Close tests']);
     expect(argsOf('ptyCreate')).toHaveLength(1);
   });
