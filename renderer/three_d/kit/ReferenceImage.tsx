@@ -14,8 +14,6 @@ interface Reference {
 export function useReferenceImage(place: string) {
   const [file, enter] = useEntered<File | null>(place, 'picture', null);
   const [previewUrl, setPreviewUrl] = useState<string>();
-  /** Of the file that was chosen last, if it shows no picture. */
-  const [unreadableName, setUnreadableName] = useState<string | null>(null);
   const choices = useRef(0);
   const fileRef = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
@@ -29,7 +27,6 @@ export function useReferenceImage(place: string) {
     async (chosen: File | null) => {
       choices.current += 1;
       const choice = choices.current;
-      setUnreadableName(null);
       enter(null);
       if (!chosen) return;
       try {
@@ -37,24 +34,27 @@ export function useReferenceImage(place: string) {
         if (choice === choices.current) enter(picture);
       } catch (error) {
         console.warn('Could not read a reference picture.', error);
-        if (choice === choices.current) setUnreadableName(chosen.name);
       }
     },
     [enter],
   );
   const reference: Reference | null = file && { file, previewUrl };
-  return { reference, unreadableName, fileRef, setFile };
+  return { reference, fileRef, setFile };
 }
 
 interface ReferenceImagePickerProps {
   reference: Reference | null;
-  unreadableName: string | null;
   fileRef: RefObject<HTMLInputElement | null>;
   setFile(file: File | null): Promise<void>;
 }
 
-export function ReferenceImagePicker({ reference, unreadableName, fileRef, setFile }: ReferenceImagePickerProps) {
+export function ReferenceImagePicker({ reference, fileRef, setFile }: ReferenceImagePickerProps) {
   const { t } = useTranslation();
+  /** Ignores what is no picture. */
+  const choose = (files: FileList | null) => {
+    const [file] = files ?? [];
+    if (file?.type.startsWith('image/')) void setFile(file);
+  };
   return (
     <Field label={t('production.referenceImage')}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: dropping is a second way to what the button does. */}
@@ -63,8 +63,7 @@ export function ReferenceImagePicker({ reference, unreadableName, fileRef, setFi
         onDragOver={(event) => event.preventDefault()}
         onDrop={(event) => {
           event.preventDefault();
-          const [file] = event.dataTransfer.files;
-          if (file) void setFile(file);
+          choose(event.dataTransfer.files);
         }}
       >
         <ImageSlot
@@ -76,11 +75,6 @@ export function ReferenceImagePicker({ reference, unreadableName, fileRef, setFi
           onRemove={() => void setFile(null)}
         />
       </div>
-      {unreadableName !== null && (
-        <p role="alert" className="production-hint text-danger">
-          {t('media.referenceUnreadable', { names: unreadableName })}
-        </p>
-      )}
       <input
         ref={fileRef}
         type="file"
@@ -88,8 +82,7 @@ export function ReferenceImagePicker({ reference, unreadableName, fileRef, setFi
         hidden
         aria-label={t('media.uploadImage')}
         onChange={({ target }) => {
-          const [file] = target.files ?? [];
-          if (file) void setFile(file);
+          choose(target.files);
           // The same file can be chosen again.
           target.value = '';
         }}
