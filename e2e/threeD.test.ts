@@ -21,6 +21,7 @@ afterAll(() => app?.close());
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
 const tab = (name: string) => app.page.getByRole('tab', { name, exact: true });
 const generate = () => button(/^Generate - \d+$/);
+const choosePicture = () => app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
 const history = () =>
   keptRecord<{ entries: { id: string; outputs: { url: string }[] }[] }>(
     join(folder, '.quorvel/plugins/three_d.ai_maker/history.json'),
@@ -63,7 +64,7 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   expect(await tab('Remesh').isDisabled()).toBe(true);
   const picture = join(app.folder, 'hero.png');
   writeFileSync(picture, drawPng(64, 64, 1));
-  await app.pickFiles('input[type=file][accept="image/*"]', [picture]);
+  await choosePicture();
   await page.getByRole('img', { name: 'hero.png' }).waitFor();
   // What was chosen is sent, though another program has written into the file since.
   writeFileSync(picture, drawPng(64, 64, 2));
@@ -94,17 +95,13 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   expect((await control.requests()).filter(({ path }) => path.endsWith('.glb'))).toHaveLength(1);
 });
 
-it('has what was chosen when people come back from elsewhere', async () => {
-  const { page } = app;
-  await tab('Remesh').click();
-  await button('Sound').click();
-  await page.getByRole('textbox').first().waitFor();
-  await page.goBack();
-  await tab('Input').click();
-  await page.getByRole('img', { name: 'hero.png' }).waitFor();
+it('starts afresh in a tab that is opened again', async () => {
   await button('lowpoly').click();
-  await page.reload();
-  await page.locator('[aria-pressed=true]', { hasText: 'lowpoly' }).waitFor();
+  await tab('Remesh').click();
+  await tab('Input').click();
+  expect(await button('quad').getAttribute('aria-pressed')).toBe('true');
+  expect(await app.page.getByRole('img', { name: 'hero.png' }).count()).toBe(0);
+  expect(await generate().isDisabled()).toBe(true);
 });
 
 it('keeps the number of faces within what the topology allows', async () => {
@@ -165,7 +162,7 @@ it('keeps the model in the view and for further work when it is converted', asyn
 it('stages four models and lets them be moved over the floor', async () => {
   const { page, control } = app;
   await tab('Input').click();
-  await app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
+  await choosePicture();
   for (const messageId of [81, 82, 83]) {
     await control.planGeneration({ messageId });
     await generate().click();
@@ -227,45 +224,29 @@ it('stages four models and lets them be moved over the floor', async () => {
 
 it('keeps an order for the model that it was prepared for, whatever is made meanwhile', async () => {
   const { page, control } = app;
-  const picture = join(app.folder, 'hero.png');
   await tab('Input').click();
+  await choosePicture();
   await control.planGeneration({ messageId: 90, hold: true });
   await generate().click();
   await tab('History').click();
   await page.locator('.maker-tile:enabled').last().click();
   await tab('Texture').click();
-  await app.pickFiles('input[type=file][accept="image/*"]', [picture]);
-  await page.getByRole('img', { name: 'hero.png' }).waitFor();
-  await button('2D').click();
-  await page.getByRole('textbox').first().waitFor();
+  await choosePicture();
   await waitFor(async () => {
     await control.release();
     return history()[0]?.id === 'msg_3d_90';
   }, 'the new model');
-  await page.goBack();
-  await tab('Texture').click();
   await generate().click();
   const [texture] = await control.waitForRequests('POST /plugins/3d-generator/texture');
   const source = history().find(({ id }) => id === 'msg_3d_70');
   expect(texture?.parts?.find(({ name }) => name === 'input')?.text).toBe(source?.outputs[0]?.url);
   await finished();
-
-  // The picture stays chosen there, but nothing is prepared with it any more.
-  await tab('Input').click();
-  await control.planGeneration({ messageId: 91, hold: true });
-  await generate().click();
-  await tab('History').click();
-  await waitFor(async () => {
-    await control.release();
-    return history()[0]?.id === 'msg_3d_91';
-  }, 'the next model');
-  await page.locator('.maker-tile:first-child[aria-pressed=true]').waitFor();
 });
 
 it('shows a failed job once, and lets people try again', async () => {
   const { page, control } = app;
   await tab('Input').click();
-  await app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
+  await choosePicture();
   await control.planGeneration({ outcome: 'failed' });
   await generate().click();
   await page.getByRole('alert').getByText('The generation ended as planned: failed.').waitFor();
@@ -280,6 +261,7 @@ it('shows a failed job once, and lets people try again', async () => {
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
 
   await tab('Input').click();
+  await choosePicture();
   const refusal = { message: 'This costs 120 credits, and you have 34.' };
   await control.answer({ method: 'POST', path: '/plugins/3d-generator', status: 402, body: refusal });
   await generate().click();

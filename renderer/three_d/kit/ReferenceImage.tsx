@@ -3,7 +3,6 @@ import { usablePicture } from '../../plugins/media/pictures/referencePicture';
 import { useTranslation } from '../../text';
 import { ImageSlot } from '../../ui';
 import { Field } from './Field';
-import { useEntered } from './useEntered';
 
 interface Reference {
   file: File;
@@ -11,8 +10,8 @@ interface Reference {
 }
 
 /** The one picture that a model, or its texture, is made from. */
-export function useReferenceImage(place: string) {
-  const [file, enter] = useEntered<File | null>(place, 'picture', null);
+export function useReferenceImage() {
+  const [file, hold] = useState<File | null>(null);
   const [previewUrl, setPreviewUrl] = useState<string>();
   const choices = useRef(0);
   const fileRef = useRef<HTMLInputElement>(null);
@@ -23,21 +22,18 @@ export function useReferenceImage(place: string) {
     return () => URL.revokeObjectURL(url);
   }, [file]);
   /** null takes the picture away. */
-  const setFile = useCallback(
-    async (chosen: File | null) => {
-      choices.current += 1;
-      const choice = choices.current;
-      enter(null);
-      if (!chosen) return;
-      try {
-        const picture = await usablePicture(chosen);
-        if (choice === choices.current) enter(picture);
-      } catch (error) {
-        console.warn('Could not read a reference picture.', error);
-      }
-    },
-    [enter],
-  );
+  const setFile = useCallback(async (chosen: File | null) => {
+    choices.current += 1;
+    const choice = choices.current;
+    hold(null);
+    if (!chosen) return;
+    try {
+      const picture = await usablePicture(chosen);
+      if (choice === choices.current) hold(picture);
+    } catch (error) {
+      console.warn('Could not read a reference picture.', error);
+    }
+  }, []);
   const reference: Reference | null = file && { file, previewUrl };
   return { reference, fileRef, setFile };
 }

@@ -1,7 +1,7 @@
 // The 3D maker: from a picture to a model, and on to its mesh, texture, skeleton, animations and files.
 import './maker.css';
 import { Bone, Box, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
@@ -14,7 +14,6 @@ import { loadTexts, useTranslation, useUiText } from '../../text';
 import { BaseButton, ContentState, EmptyState, failureText, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
-import { useEntered } from '../kit/useEntered';
 import { Viewport3D } from '../viewport/Viewport3D';
 import { type ModelTool, nameOfFile, viewedFile, type WantedFile, whyNot } from './model/threeDModel';
 import { AnimationTab } from './panels/AnimationTab';
@@ -56,10 +55,8 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     if (row.pluginType === channel.pluginType) maker.work.forget([row.entry.id]);
   });
   const [chosen, setChosen] = useState<Tool>('input');
-  const [texture] = useEntered<File | null>(`${channel.scopeKey}:texture`, 'picture', null);
   const choose = (next: Tool) => {
-    // A picture that was chosen for a model's texture is for that model also after a look at something else.
-    maker.holdView(isModelTool(next) || (texture !== null && texture !== maker.work.usedPicture));
+    maker.holdView(isModelTool(next));
     setChosen(next);
   };
   /** What the open dialog saves, whatever is shown meanwhile. */
@@ -69,13 +66,11 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   // A model that was just rigged can't be remeshed any more.
   const isOff = whyDisabled(chosen) !== null;
   const tool = isOff ? 'input' : chosen;
-  const [, setPicture] = useEntered<File | null>(`${channel.scopeKey}:input`, 'picture', null);
   useLayoutEffect(() => {
-    if (!isOff) return;
-    // "Generate" stands in the same place there: a click that was meant for the tool before would buy a new model.
-    setPicture(null);
-    choose('input');
+    if (isOff) choose('input');
   });
+  // Orders that were being prepared go with the screen.
+  useEffect(() => () => maker.work.holdView(null), [maker.work]);
   const isStage = tool === 'stage';
   const staging = useThreeDStaging(sources, maker.work, isStage);
   const costs = plugin.manifest.featureCreditCosts ?? {};
@@ -107,12 +102,12 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     remesh: {
       label: t('production.tabRemesh'),
       icon: <Shapes />,
-      panel: () => <RemeshTab maker={maker} channel={channel} creditCost={costs.remesh} />,
+      panel: () => <RemeshTab maker={maker} creditCost={costs.remesh} />,
     },
     texture: {
       label: t('production.tabTexture'),
       icon: <Paintbrush />,
-      panel: () => <TextureTab maker={maker} channel={channel} creditCost={costs.texture} />,
+      panel: () => <TextureTab maker={maker} creditCost={costs.texture} />,
     },
     rig: {
       label: t('production.tabRig'),

@@ -8,7 +8,6 @@ import { useUiLanguage, useUiText } from '../../../text';
 import { SelectBox, Spinner } from '../../../ui';
 import { Field, SegmentedField } from '../../kit/Field';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
-import { useEntered } from '../../kit/useEntered';
 import { useHandedPicture } from '../../kit/useHandedPicture';
 import { listRigTypes, type RigTypeOption } from '../model/listRigTypes';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
@@ -18,7 +17,6 @@ import { FaceLimitField, OperationPanel } from './OperationPanel';
 
 interface OperationTabProps {
   maker: ThreeDMaker;
-  channel: ProjectPluginContext;
   creditCost?: number;
 }
 
@@ -38,11 +36,10 @@ function TopologyField<Value extends Topology>({ options, ...choice }: TopologyF
 
 const GENERATED_TOPOLOGIES = ['triangle', 'quad', 'lowpoly'] as const;
 
-export function InputTab({ maker, creditCost, channel }: OperationTabProps) {
+export function InputTab({ maker, creditCost, channel }: OperationTabProps & { channel: ProjectPluginContext }) {
   const language = useUiLanguage();
-  const place = `${channel.scopeKey}:input`;
-  const picker = useReferenceImage(place);
-  const [topology, setTopology] = useEntered<Topology>(place, 'topology', 'quad');
+  const picker = useReferenceImage();
+  const [topology, setTopology] = useState<Topology>('quad');
   useHandedPicture(channel, picker.setFile);
   const { reference } = picker;
   return (
@@ -66,12 +63,11 @@ export function InputTab({ maker, creditCost, channel }: OperationTabProps) {
   );
 }
 
-export function RemeshTab({ maker, creditCost, channel }: OperationTabProps) {
+export function RemeshTab({ maker, creditCost }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useUiText();
-  const place = `${channel.scopeKey}:remesh`;
-  const [topology, setTopology] = useEntered<'triangle' | 'quad'>(place, 'topology', 'quad');
-  const [faceLimit, setFaceLimit] = useEntered(place, 'faces', DEFAULT_FACE_LIMIT);
+  const [topology, setTopology] = useState<'triangle' | 'quad'>('quad');
+  const [faceLimit, setFaceLimit] = useState(DEFAULT_FACE_LIMIT);
   const { model } = maker;
   const reason = whyNot('remesh', model);
   const isOff = reason !== null || maker.busy;
@@ -112,12 +108,11 @@ export function RemeshTab({ maker, creditCost, channel }: OperationTabProps) {
   );
 }
 
-export function TextureTab({ maker, creditCost, channel }: OperationTabProps) {
+export function TextureTab({ maker, creditCost }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useUiText();
-  const place = `${channel.scopeKey}:texture`;
-  const picker = useReferenceImage(place);
-  const [pbr, setPbr] = useEntered(place, 'pbr', false);
+  const picker = useReferenceImage();
+  const [pbr, setPbr] = useState(false);
   const { model } = maker;
   const reason = whyNot('texture', model);
   const isOff = reason !== null || maker.busy;
@@ -147,7 +142,7 @@ export function TextureTab({ maker, creditCost, channel }: OperationTabProps) {
   );
 }
 
-export function RigTab({ maker, creditCost }: Omit<OperationTabProps, 'channel'>) {
+export function RigTab({ maker, creditCost }: OperationTabProps) {
   const { threeDGeneration } = useServices();
   const language = useUiLanguage();
   const text = useUiText();

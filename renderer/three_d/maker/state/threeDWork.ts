@@ -73,8 +73,6 @@ export class ThreeDWork {
   private isViewHeld = false;
   /** Whether a new model has come meanwhile. */
   private isNewestWaiting = false;
-  /** Of the last texture that was made. It stays chosen, but no longer for an order. */
-  usedPicture: File | null = null;
 
   /** What people have placed side by side, while nobody looks at it. */
   readonly stage: PlacedModel[] = [];
@@ -130,7 +128,6 @@ export class ThreeDWork {
         operation,
       );
       const { resultUrl, entry, kept } = result;
-      if (operation.kind === 'texture') this.usedPicture = operation.image;
       this.fresh.list(entry, pending.id);
       if (entry) this.showResult(entry, operation);
       this.state.setState(({ converted }) => ({
