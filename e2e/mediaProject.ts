@@ -43,8 +43,11 @@ export class MediaProject {
   /** For plugins that make pictures, models or sounds. */
   readonly openPlugin = async (pluginType: string): Promise<void> => {
     await this.visitPlugin(pluginType);
-    const name = pluginType.startsWith('three_d') ? 'Input' : 'Workspace';
-    await this.app.page.getByRole('tab', { name }).waitFor();
+    const { page } = this.app;
+    const opened = pluginType.startsWith('three_d')
+      ? page.getByRole('toolbar')
+      : page.getByRole('tab', { name: 'Workspace' });
+    await opened.waitFor();
   };
 
   readonly generate = async (text: string): Promise<void> => {

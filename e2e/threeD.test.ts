@@ -19,7 +19,7 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first();
-const tab = (name: string) => app.page.getByRole('tab', { name, exact: true });
+const tool = (name: string) => app.page.getByRole('toolbar').getByRole('button', { name, exact: true });
 const generate = () => button(/^Generate - \d+$/);
 const choosePicture = () => app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
 const history = () =>
@@ -60,8 +60,8 @@ function outlines(frames: number): Promise<{ bottom: number; middle: number }[]>
 
 it('makes a model from a picture, shows it and saves it in the project', async () => {
   const { page, control } = app;
-  await tab('Input').waitFor();
-  expect(await tab('Remesh').isDisabled()).toBe(true);
+  await tool('Input').waitFor();
+  expect(await tool('Remesh').isDisabled()).toBe(true);
   const picture = join(app.folder, 'hero.png');
   writeFileSync(picture, drawPng(64, 64, 1));
   await choosePicture();
@@ -95,10 +95,10 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   expect((await control.requests()).filter(({ path }) => path.endsWith('.glb'))).toHaveLength(1);
 });
 
-it('starts afresh in a tab that is opened again', async () => {
+it('starts afresh in a tool that is opened again', async () => {
   await button('lowpoly').click();
-  await tab('Remesh').click();
-  await tab('Input').click();
+  await tool('Remesh').click();
+  await tool('Input').click();
   expect(await button('quad').getAttribute('aria-pressed')).toBe('true');
   expect(await app.page.getByRole('img', { name: 'hero.png' }).count()).toBe(0);
   expect(await generate().isDisabled()).toBe(true);
@@ -106,7 +106,7 @@ it('starts afresh in a tab that is opened again', async () => {
 
 it('keeps the number of faces within what the topology allows', async () => {
   const { page } = app;
-  await tab('Remesh').click();
+  await tool('Remesh').click();
   await button('triangle').click();
   const faces = page.getByRole('spinbutton', { name: 'Face count' });
   await faces.fill('1000000');
@@ -132,7 +132,7 @@ it('keeps the number of faces within what the topology allows', async () => {
 it('keeps the model in the view and for further work when it is converted', async () => {
   const { page, control } = app;
   const result = history()[0]?.outputs[0]?.url ?? '';
-  await tab('Download').click();
+  await tool('Download').click();
   await shown();
   // Whoever saves it elsewhere gets it under its own name.
   await button('Download .glb').click();
@@ -152,7 +152,7 @@ it('keeps the model in the view and for further work when it is converted', asyn
   expect(await control.requests('POST /plugins/3d-generator/convert')).toHaveLength(1);
   expect(before.equals(await canvas().screenshot())).toBe(true);
 
-  await tab('Remesh').click();
+  await tool('Remesh').click();
   await generate().click();
   const [remesh] = await control.waitForRequests('POST /plugins/3d-generator/remesh');
   expect(JSON.parse(remesh?.body ?? '{}').input).toBe(result);
@@ -161,7 +161,7 @@ it('keeps the model in the view and for further work when it is converted', asyn
 
 it('stages four models and lets them be moved over the floor', async () => {
   const { page, control } = app;
-  await tab('Input').click();
+  await tool('Input').click();
   await choosePicture();
   for (const messageId of [81, 82, 83]) {
     await control.planGeneration({ messageId });
@@ -169,7 +169,7 @@ it('stages four models and lets them be moved over the floor', async () => {
     await waitFor(() => history()[0]?.id === `msg_3d_${messageId}`, 'another model');
     await finished();
   }
-  await tab('Stage').click();
+  await tool('Stage').click();
   const add = page.getByRole('button', { name: 'Add to Stage' });
   expect(await add.count()).toBe(5);
   const staged = page.locator('.maker-staged > button:first-child');
@@ -216,7 +216,7 @@ it('stages four models and lets them be moved over the floor', async () => {
   await button('Sound').click();
   await page.getByRole('textbox').first().waitFor();
   await page.goBack();
-  await tab('Stage').click();
+  await tool('Stage').click();
   await waitFor(async () => (await staged.count()) === 4, 'what was staged');
   await staged.nth(2).click();
   expect(await place()).toEqual(moved);
@@ -224,13 +224,13 @@ it('stages four models and lets them be moved over the floor', async () => {
 
 it('keeps an order for the model that it was prepared for, whatever is made meanwhile', async () => {
   const { page, control } = app;
-  await tab('Input').click();
+  await tool('Input').click();
   await choosePicture();
   await control.planGeneration({ messageId: 90, hold: true });
   await generate().click();
-  await tab('History').click();
+  await tool('History').click();
   await page.locator('.maker-tile:enabled').last().click();
-  await tab('Texture').click();
+  await tool('Texture').click();
   await choosePicture();
   await waitFor(async () => {
     await control.release();
@@ -245,7 +245,7 @@ it('keeps an order for the model that it was prepared for, whatever is made mean
 
 it('shows a failed job once, and lets people try again', async () => {
   const { page, control } = app;
-  await tab('Input').click();
+  await tool('Input').click();
   await choosePicture();
   await control.planGeneration({ outcome: 'failed' });
   await generate().click();
@@ -257,10 +257,10 @@ it('shows a failed job once, and lets people try again', async () => {
   await control.answer({ method: 'POST', path: '/plugins/3d-generator', status: 503, body: busy });
   await generate().click();
   await page.getByRole('alert').getByText(busy.message).waitFor();
-  await tab('History').click();
+  await tool('History').click();
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
 
-  await tab('Input').click();
+  await tool('Input').click();
   await choosePicture();
   const refusal = { message: 'This costs 120 credits, and you have 34.' };
   await control.answer({ method: 'POST', path: '/plugins/3d-generator', status: 402, body: refusal });
@@ -271,7 +271,7 @@ it('shows a failed job once, and lets people try again', async () => {
 
 it('shows where several models are in one window, and asks before it deletes some', async () => {
   const { page } = app;
-  await tab('History').click();
+  await tool('History').click();
   const tiles = page.locator('.maker-tile:enabled');
   const count = await tiles.count();
   await button('Manage history').click();
@@ -295,14 +295,14 @@ it('shows where several models are in one window, and asks before it deletes som
 
 it('rigs the model and lets it walk on the spot', async () => {
   const { page, control } = app;
-  await tab('Rig').click();
+  await tool('Rig').click();
   await generate().click();
   await finished();
-  await waitFor(() => tab('Animation').isEnabled(), 'the rigged model');
+  await waitFor(() => tool('Animation').isEnabled(), 'the rigged model');
   // Another click on the same place would buy a new model.
-  expect(await tab('Input').getAttribute('aria-selected')).toBe('true');
+  expect(await tool('Input').getAttribute('aria-pressed')).toBe('true');
   expect(await generate().isDisabled()).toBe(true);
-  await tab('Animation').click();
+  await tool('Animation').click();
   await page.locator('summary').nth(1).click();
   const walk = page.getByRole('button', { name: 'Walk', exact: true });
   await control.planGeneration({ hold: true });

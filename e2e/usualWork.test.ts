@@ -99,7 +99,7 @@ it('leaves pictures, a sprite sheet and sounds in the project as they were made'
 it('leaves models and their animations there, in each format that was asked for', async () => {
   const { page } = app;
   const press = (name: string | RegExp) => project.button(name).click();
-  const open = (tab: string) => page.getByRole('tab', { name: tab, exact: true }).click();
+  const open = (tool: string) => page.getByRole('toolbar').getByRole('button', { name: tool, exact: true }).click();
   await project.openPlugin('three_d.ai_maker');
   const picture = join(app.folder, 'hero.png');
   writeFileSync(picture, drawPng(64, 64, 1));

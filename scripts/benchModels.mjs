@@ -258,7 +258,7 @@ export async function measureModels({ start, startEmptyWindow, connect, url, use
   const { page } = application;
   await signIn(page, account);
   await page.goto(new URL(`/projects/${PROJECT}?category=3d&plugin=three_d.ai_maker`, page.url()).href);
-  await page.getByRole('tab', { name: 'History', exact: true }).click();
+  await page.getByRole('toolbar').getByRole('button', { name: 'History' }).click();
   await page.locator('.maker-tile').nth(ROUNDS).waitFor();
   await page.locator('.viewport__loading').waitFor({ state: 'detached' });
   const view = await page.locator('.viewport canvas').boundingBox();

@@ -63,7 +63,7 @@ export { FilledSlider } from './workspace/FilledSlider';
 export { IconButton } from './workspace/IconButton';
 export { JoinedAction, JoinedList } from './workspace/JoinedList';
 export { lazyWorkspace, preloadWhenIdle, preloadWorkspaces } from './workspace/lazyWorkspace';
-export { Rail, type RailItem } from './workspace/Rail';
+export { Rail } from './workspace/Rail';
 export { Splitter } from './workspace/Splitter';
 export { isTextField, matchesShortcut, type Shortcut, shortcutText } from './workspace/shortcuts';
 export { ToolbarSelect } from './workspace/ToolbarSelect';

@@ -70,7 +70,6 @@ afterEach(() => switchUiLanguage('en'));
 
 const button = (name: string | RegExp) => screen.findByRole<HTMLButtonElement>('button', { name });
 const press = async (name: string | RegExp) => userEvent.click(await button(name));
-const openView = async (name: string) => userEvent.click(await screen.findByRole('tab', { name }));
 /** The tiles of the history, each as what it says. */
 const tiles = () => screen.getAllByRole('listitem').map((tile) => tile.textContent ?? '');
 const badge = async (text: string) => expect((await screen.findByText(text)).dataset.ui).toBe('badge');
@@ -86,15 +85,15 @@ it('curates a character from its description to its export', async () => {
   await waitFor(() => expect(screen.queryByText('Assemble base character')).toBeNull());
 
   // Nothing of it was looked at yet: it can't be ready.
-  await openView('Export');
+  await press('Export');
   await badge('Assembled');
   await press('Mark ready for export');
   expect((await button('Send to Exports')).disabled).toBe(true);
-  await openView('Create');
+  await press('Create');
   await userEvent.click(hair());
   await waitFor(() => expect(hair().ariaPressed).toBe('true'));
 
-  await openView('Export');
+  await press('Export');
   await badge('Customizing');
   await press('Mark ready for export');
   await badge('Ready for export');
@@ -102,7 +101,7 @@ it('curates a character from its description to its export', async () => {
   await press('Send to Exports');
   await badge('Exported');
 
-  await openView('History');
+  await press('History');
   const today = formatShortDate(Date.now());
   expect(tiles().slice(0, 4)).toEqual([
     `SnapshotRestoreAssembled${today} · 0 slot(s)`,
@@ -112,15 +111,15 @@ it('curates a character from its description to its export', async () => {
   ]);
   expect(tiles()).toContain(`InputinputAirship mechanic${today}`);
   await press(/^Snapshot/);
-  await openView('Create');
+  await press('Create');
   await waitFor(() => expect(hair().ariaPressed).toBe('false'));
 });
 
 it('begins with an empty history, and with what the plugin leaves open for the export', async () => {
   render(workspace());
-  await openView('History');
+  await press('History');
   await waitFor(() => expect(tiles()).toEqual([`InputnewPrompt OnlyCreated ${formatShortDate(Date.now())}`]));
-  await openView('Export');
+  await press('Export');
   expect(tiles()).toEqual([
     'Required parts selectedAction',
     'Texture set readyPending',
@@ -166,10 +165,10 @@ it('follows the plugin that is opened in its place, and keeps the view', async (
   await button('Manual Build');
   await userEvent.type(screen.getByRole('textbox', { name: 'Prompt' }), 'Lantern');
   expect(screen.queryByText('Style Family')).toBeNull();
-  await openView('Export');
+  await press('Export');
   rerender(workspace('environment'));
   await screen.findByText('Layout chosen');
-  await openView('Create');
+  await press('Create');
   expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Prompt' }).value).toBe('');
   await act(() => switchUiLanguage('ko'));
   expect(screen.getByRole('button', { name: '바이옴' })).toBeDefined();
@@ -181,7 +180,7 @@ it('says why a model wasn’t saved, and lets people try again', async () => {
   persist.mockResolvedValueOnce({ writtenPath: '/games/Moon/3d/model.fbx' });
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   render(workspace());
-  await openView('Export');
+  await press('Export');
   const { getById } = services.projects;
   let find = () => {};
   const isFound = new Promise<void>((resolve) => (find = resolve));

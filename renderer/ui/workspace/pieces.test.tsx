@@ -9,7 +9,7 @@ import { useFollowScroll } from './useFollowScroll';
 import { WorkspaceBoundary } from './WorkspaceBoundary';
 
 const TOOLS = ['info', 'create', 'remesh', 'history'].map((id) => ({ id, label: id, icon: null }));
-function Tabs() {
+function Tools() {
   const [value, setValue] = useState('create');
   return (
     <Rail
@@ -63,10 +63,10 @@ it('leaves the keyboard where it was when a splitter is dragged, and marks the p
   expect(document.body.className).toBe('');
 });
 
-it('makes a rail one Tab stop, at the chosen tab, in which arrows skip what is off', async () => {
+it('makes a rail one Tab stop, at the chosen tool, in which arrows skip what is off', async () => {
   render(
     <>
-      <Tabs />
+      <Tools />
       <button type="button">after</button>
     </>,
   );
@@ -77,7 +77,7 @@ it('makes a rail one Tab stop, at the chosen tab, in which arrows skip what is o
   await user.keyboard('{ArrowDown}');
   expect(focused()).toBe('history');
   await user.keyboard('{ArrowDown}{Enter}');
-  expect(screen.getByRole('tab', { selected: true }).getAttribute('aria-label')).toBe('info');
+  expect(screen.getByRole('button', { pressed: true }).getAttribute('aria-label')).toBe('info');
   await user.tab();
   expect(focused()).toBe('after');
 });

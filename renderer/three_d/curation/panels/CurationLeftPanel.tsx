@@ -1,5 +1,5 @@
 import { History, Package, WandSparkles } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import { useTranslation } from '../../../text';
 import { Rail, ScrollStrip } from '../../../ui';
@@ -20,7 +20,6 @@ interface CurationLeftPanelProps extends PluginWorkspaceProps {
 export function CurationLeftPanel({ mainTabs, exportConfig, ...workspace }: CurationLeftPanelProps) {
   const { t } = useTranslation();
   const translate = useConfigLabel();
-  const panelId = useId();
   const [view, setView] = useState<View>('create');
   const [chosen, setChosen] = useState(mainTabs[0]?.id ?? 'input');
   // Another plugin may open in this panel, with other tabs.
@@ -39,7 +38,7 @@ export function CurationLeftPanel({ mainTabs, exportConfig, ...workspace }: Cura
 
   return (
     <>
-      <div id={panelId} role="tabpanel" aria-label={labels[view]} className="production__panel">
+      <div className="production__panel">
         <header className="curation-head">
           {view === 'create' ? (
             <ScrollStrip
@@ -65,7 +64,6 @@ export function CurationLeftPanel({ mainTabs, exportConfig, ...workspace }: Cura
       <Rail<View>
         named
         label={t('production.leftPanelViewsAria')}
-        controls={panelId}
         value={view}
         onSelect={setView}
         items={[
