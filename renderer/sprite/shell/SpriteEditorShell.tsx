@@ -67,13 +67,13 @@ export function SpriteEditorShell() {
 
 function DiscardDialog() {
   const text = useUiText();
-  const answer = discardQuestion((state) => state.answer);
+  const { question, answer } = discardQuestion();
   // Whoever leaves the editor has answered.
   useEffect(() => () => discardQuestion.getState().answer?.(false), []);
   return (
     <ConfirmDialog
       open={answer !== null}
-      title={text('Discard unsaved changes?')}
+      title={text(question)}
       message={text('The open sprite has changes that are not saved.')}
       confirmLabel={text('Discard changes')}
       tone="danger"

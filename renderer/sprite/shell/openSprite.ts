@@ -6,19 +6,21 @@ import { beginLoad } from '../state/loads';
 import { isSameWork, SpriteEditorStore, showLoadedProject } from '../state/spriteEditorStore';
 
 interface DiscardQuestion {
+  question: string;
   answer: ((discard: boolean) => void) | null;
 }
 
-export const discardQuestion = create<DiscardQuestion>()(() => ({ answer: null }));
+export const discardQuestion = create<DiscardQuestion>()(() => ({ question: '', answer: null }));
 
 const editor = () => SpriteEditorStore.getState();
 
 /** Whether the open animation may go. */
-function mayDiscard(): Promise<boolean> {
+function mayDiscard(question = 'Discard unsaved changes?'): Promise<boolean> {
   if (!editor().project || !editor().dirty) return Promise.resolve(true);
   discardQuestion.getState().answer?.(false);
   return new Promise((resolve) => {
     discardQuestion.setState({
+      question,
       answer: (discard) => {
         discardQuestion.setState({ answer: null });
         resolve(discard);
@@ -28,8 +30,11 @@ function mayDiscard(): Promise<boolean> {
 }
 
 /** Answers whether it is shown now. Its failure counts only while nothing newer was opened. */
-export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise<LoadedSprite>): Promise<boolean> {
-  if (!(await mayDiscard())) return false;
+export async function openSprite(
+  read: (isStillCurrent: StillCurrent) => Promise<LoadedSprite>,
+  question?: string,
+): Promise<boolean> {
+  if (!(await mayDiscard(question))) return false;
   const load = beginLoad();
   const before = editor();
   let loaded: LoadedSprite;
@@ -41,7 +46,7 @@ export async function openSprite(read: (isStillCurrent: StillCurrent) => Promise
   }
   if (!load.isCurrent()) return false;
   // Somebody may have gone on painting.
-  if (!isSameWork(editor(), before) && !(await mayDiscard())) {
+  if (!isSameWork(editor(), before) && !(await mayDiscard(question))) {
     // Else the status would go on saying "Importing…".
     editor().setStatus('Ready');
     return false;

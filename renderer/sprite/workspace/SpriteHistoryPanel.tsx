@@ -66,7 +66,7 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
         const saved = await readEntrySprite(services, context, entry);
         name = saved.name;
         return loadEntrySprite(saved, isStillCurrent);
-      });
+      }, 'Load this entry and discard unsaved changes?');
       if (shown) editor().setStatus(`Loaded "${name}" from history.`);
     });
 

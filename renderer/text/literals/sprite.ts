@@ -79,6 +79,11 @@ export const sprite = {
       'Abandonner les modifications non enregistrées ?',
     ],
     [
+      'Load this entry and discard unsaved changes?',
+      '이 항목을 불러오고 저장하지 않은 변경 사항을 버릴까요?',
+      'Charger cette entrée et abandonner les modifications non enregistrées ?',
+    ],
+    [
       'The open sprite has changes that are not saved.',
       '열려 있는 스프라이트에 저장하지 않은 변경 사항이 있습니다.',
       'Le sprite ouvert contient des modifications non enregistrées.',
