@@ -83,8 +83,6 @@ function DiscardDialog() {
   );
 }
 
-const bringsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
-
 function useDropImport() {
   const [overlay, setOverlay] = useState(false);
   useEffect(() => {
@@ -95,7 +93,6 @@ function useDropImport() {
   return {
     overlay,
     onDragOver: (event: DragEvent) => {
-      if (!bringsFiles(event)) return;
       event.preventDefault();
       setOverlay(true);
     },
