@@ -287,9 +287,11 @@ it('saves to the history again and again, and asks before unsaved work is left',
   const edit = [expect.stringMatching(/^edit_/), 2];
   expect(entries.map(({ id, outputs }) => [id, outputs.length])).toEqual([edit, edit]);
 
-  // Nothing is lost: not even what a picture can't hold.
   await button('Home').click();
+  await app.page.getByRole('dialog').getByText('Leave Sprite Editor?').waitFor();
+  await button('Leave without saving').click();
   await app.page.getByRole('main', { name: 'Home', exact: true }).waitFor();
+  // Nothing is lost: not even what a picture can't hold.
   await app.visit(`/projects/${projects.first.id}?category=2d&plugin=image.artwork`);
   const recent = app.page.getByRole('complementary', { name: 'Category history' });
   await recent.getByText('Sprite Editor').first().click();
@@ -301,11 +303,6 @@ it('saves to the history again and again, and asks before unsaved work is left',
   await panel('Meta');
   expect(await app.page.getByRole('textbox', { name: 'Notes' }).inputValue()).toBe('Left foot');
   await button('Delete event: footstep').waitFor();
-
-  await paintMiddle();
-  await button('Skyforge').click();
-  await app.page.getByRole('dialog').getByText('Leave Sprite Editor?').waitFor();
-  await app.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
 });
 
 /** The copy of what isn't saved, as far as it is on the disk. */

@@ -49,8 +49,8 @@ async function zipFile(project: SpriteProject, ending: string, files: readonly S
   return { ending, content: zip.toBlob() };
 }
 
-/** Keeps what the other formats can't hold, for editing the animation again. */
-async function projectFile(project: SpriteProject, find: FindBitmap): Promise<SpriteFile> {
+/** Keeps what the animation can't hold, for editing it again. */
+async function projectFile(project: SpriteProject, find: FindBitmap, animation: SpriteFile): Promise<SpriteFile> {
   const pictures = new Map<string, Blob>();
   for (const { id } of project.frames) {
     const bitmap = find(id);
@@ -58,7 +58,7 @@ async function projectFile(project: SpriteProject, find: FindBitmap): Promise<Sp
     const copy = paintCanvas(bitmap.width, bitmap.height, (context) => context.drawImage(bitmap, 0, 0));
     pictures.set(id, await encodePicture(copy));
   }
-  return { ending: '.quorvel.zip', content: await packProject(project, pictures) };
+  return { ending: '.quorvel.zip', content: await packProject(project, pictures, animation.content) };
 }
 
 type MakeFiles = (project: SpriteProject, find: FindBitmap) => Promise<SpriteFile[]>;
@@ -82,7 +82,7 @@ export const spriteFiles = {
       if (error instanceof PictureTooLargeError) return [metadataFile(project, '_sheet.json')];
       throw error;
     });
-    return [animation, ...sheet, await projectFile(project, find)];
+    return [animation, ...sheet, await projectFile(project, find, animation)];
   },
 } satisfies Record<string, MakeFiles>;
 

@@ -7,8 +7,7 @@ import { Button, failureText } from '../../ui';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import { buildSpriteExportBundle } from '../exports/spriteExports';
 import { openSprite } from '../shell/openSprite';
-import { isSameWork, SpriteEditorStore } from '../state/spriteEditorStore';
-import { settle } from '../state/unfinishedWork';
+import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { EntryPreview } from './EntryPreview';
 import { loadEntrySprite, readEntrySprite } from './entrySprite';
 import { animationOf } from './readEntryAnimation';
@@ -50,13 +49,9 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
   };
   const save = () =>
     run('save', 'Save failed', async () => {
-      settle();
-      const before = editor();
-      if (!before.project) return;
-      const bundle = await buildSpriteExportBundle(before.project);
-      const { status, isKept } = await saveToHistory(mediaHistory, context, bundle);
-      before.setStatus(status);
-      if (isKept && isSameWork(editor(), before)) SpriteEditorStore.setState({ dirty: false });
+      const { project, setStatus } = editor();
+      if (!project) return;
+      setStatus(await saveToHistory(mediaHistory, context, await buildSpriteExportBundle(project)));
       await reload();
     });
   const open = (entry: MediaHistoryEntry) =>

@@ -1,14 +1,12 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
+import { packProject } from '../archive/packProject';
 import { readEntrySprite } from './entrySprite';
 
-it('opens what was kept of an animation, and how it looks where nothing was', async () => {
-  const [document, animation] = [Uint8Array.of(1), Uint8Array.of(2)];
-  const sources = {
-    scopedFs: { readFileBytes: async () => animation },
-    remoteAssets: { readArrayBuffer: () => Promise.reject(new Error('offline')) },
-    mediaHistory: { readDocument: async (_: unknown, id: string) => (id === 'edit_1' ? document : null) },
-  };
+it('opens what was kept of an animation, and how it looks where nothing was or another program has changed it', async () => {
+  const [animation, changed] = [Uint8Array.of(1, 2), Uint8Array.of(2, 1)];
+  const kept = await packProject({ frames: [] } as never, new Map(), new Blob([animation]));
+  const document = new Uint8Array(await kept.arrayBuffer());
   const context = {
     projectId: 'prj_1',
     pluginType: 'sprite.sprite_editor',
@@ -16,7 +14,12 @@ it('opens what was kept of an animation, and how it looks where nothing was', as
     pluginName: '',
   } as const;
   // As another workspace hands it over: without the entry.
-  const read = async (seed: string) => {
+  const read = async (seed: string, file: typeof animation | null) => {
+    const sources = {
+      scopedFs: { readFileBytes: async () => file ?? Promise.reject(new Error('ENOENT')) },
+      remoteAssets: { readArrayBuffer: () => Promise.reject(new Error('offline')) },
+      mediaHistory: { readDocument: async (_: unknown, id: string) => (id === 'edit_1' ? document : null) },
+    };
     const output = {
       id: 'out_1',
       name: 'walk.png',
@@ -27,5 +30,8 @@ it('opens what was kept of an animation, and how it looks where nothing was', as
     } as const;
     return (await readEntrySprite(sources, context, { outputs: [output] })).bytes;
   };
-  expect([await read('edit_1'), await read('edit_2')]).toEqual([document, animation]);
+  expect(await read('edit_1', animation)).toBe(document);
+  expect(await read('edit_1', null)).toBe(document);
+  expect(await read('edit_1', changed)).toBe(changed);
+  expect(await read('edit_2', animation)).toBe(animation);
 });

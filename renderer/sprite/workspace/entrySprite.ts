@@ -2,6 +2,7 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import type { RemoteAssets } from '../../plugins/generation/remoteAssets';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry } from '../../projects/model/mediaHistory';
+import { matchesAnimation } from '../archive/packProject';
 import { loadProjectFile } from '../archive/projectArchive';
 import { importAnimationBytes, type StillCurrent } from '../codec/importAnimation';
 import type { LoadedSprite } from '../document/loadedSprite';
@@ -13,7 +14,10 @@ interface Sources {
   mediaHistory: Pick<MediaHistory, 'readDocument'>;
 }
 
-/** What `saveToHistory` has kept of the animation: all that people have made of it. Else only how it looks. */
+/**
+ * What `saveToHistory` has kept of the animation: all that people have made of it. Where there is nothing, or another program
+ * has changed the animation since, only how it looks.
+ */
 export async function readEntrySprite(
   { scopedFs, remoteAssets, mediaHistory }: Sources,
   context: GenerationContext,
@@ -22,7 +26,13 @@ export async function readEntrySprite(
   const output = animationOf(entry);
   // Handed over by another workspace, an output comes without its entry, but knows it.
   const document = output && (await mediaHistory.readDocument(context, output.seed));
-  return document ? { bytes: document, name: output.name } : readEntryAnimation(scopedFs, remoteAssets, entry);
+  const animation = readEntryAnimation(scopedFs, remoteAssets, entry);
+  if (!document) return animation;
+  const isUnchanged = await animation.then(
+    ({ bytes }) => matchesAnimation(document, bytes),
+    () => true,
+  );
+  return isUnchanged ? { bytes: document, name: output.name } : animation;
 }
 
 export function loadEntrySprite({ bytes, name }: NamedBytes, isStillCurrent: StillCurrent): Promise<LoadedSprite> {

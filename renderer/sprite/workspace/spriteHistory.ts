@@ -9,19 +9,15 @@ type Store = Pick<MediaHistory, 'saveOutputFiles' | 'archiveEntry' | 'keepDocume
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
 const withBytes = async ({ name, content }: DownloadedFile) => ({ name, bytes: await bytesOf(content) });
 
-interface SavedEdit {
-  /** What to tell people. */
-  status: string;
-  /** Whether all of it can be opened again. */
-  isKept: boolean;
-}
-
-/** Saves sheet, animation and metadata into the project and notes them in its history, with all that they can't hold. */
+/**
+ * Saves sheet, animation and metadata into the project and notes them in its history, with all that they can't hold. Answers
+ * what to tell people.
+ */
 export async function saveToHistory(
   history: Store,
   context: GenerationContext,
   { sheetPng, apng, metaJson, document, name }: SpriteExportBundle,
-): Promise<SavedEdit> {
+): Promise<string> {
   const id = `edit_${Date.now().toString(36)}`;
   const files = [
     { name: `${name}.png`, content: apng },
@@ -50,13 +46,12 @@ export async function saveToHistory(
     ],
     creditCost: 0,
   };
-  const isKept = await history.keepDocument(context, id, await bytesOf(document));
+  await history.keepDocument(context, id, await bytesOf(document));
   await history.archiveEntry(context, entry);
-  if (!isKept) return { isKept, status: 'Edited sheet recorded (no local project folder — files not saved)' };
-  const status = sheetPng
+  if (!paths) return 'Edited sheet recorded (no local project folder — files not saved)';
+  return sheetPng
     ? 'Edited sheet added to history'
     : 'Animation added to history, without its sheet: that would be too large for one picture.';
-  return { isKept, status };
 }
 
 /** Fails when nothing could be saved: an export without a file is none. */
