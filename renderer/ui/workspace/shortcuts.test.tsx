@@ -124,12 +124,10 @@ it('leaves keys to dialogs, text fields, other places and the controls that use 
   expect(actions.brush).toHaveBeenCalledTimes(2);
 });
 
-it('gives letters to the workspace where a number is written, and all other keys to the number', async () => {
+it('leaves all keys to a field in which a number is written', async () => {
   render(<Workspace />);
   const user = userEvent.setup();
-  const duration = screen.getByLabelText('duration');
-  await user.click(duration);
+  await user.click(screen.getByLabelText('duration'));
   await user.keyboard('42b{ArrowRight}');
-  expect(duration).toHaveProperty('value', '42');
-  expect([actions.brush, actions.nudge].map((action) => action.mock.calls.length)).toEqual([1, 0]);
+  expect([actions.brush, actions.nudge].map((action) => action.mock.calls.length)).toEqual([0, 0]);
 });

@@ -69,13 +69,6 @@ const TEXT_FIELD =
 
 export const isTextField = (element: Element | null): boolean => element?.closest(TEXT_FIELD) != null;
 
-/** Letters and Space mean nothing in a number: there they are no text, but belong to the workspace. */
-export function isWriting(element: Element | null, { key, ctrlKey, metaKey, altKey }: KeyPress): boolean {
-  if (!isTextField(element)) return false;
-  const isHeld = ctrlKey || metaKey || altKey;
-  return isHeld || !element?.matches('input[type="number"]') || !/^[\p{L} ]$/u.test(key);
-}
-
 const ARROWS = /^(Arrow|Home$|End$|Page)/;
 /** Controls whose arrow keys move something of their own. */
 const MOVES_ITSELF =

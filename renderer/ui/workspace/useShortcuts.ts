@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { hasOpenModal } from '../modalStack';
 import { usesMouse } from '../usesMouse';
-import { isHeldSlider, isTextField, isWriting, matchesShortcut, ownsKey, type Shortcut } from './shortcuts';
+import { isHeldSlider, isTextField, matchesShortcut, ownsKey, type Shortcut } from './shortcuts';
 
 /**
  * What the keyboard has brought the focus to. Later `:focus-visible` can't tell: the first key press makes it true, also for
@@ -24,7 +24,7 @@ export function useShortcuts(
     if (event.defaultPrevented || event.isComposing || event.keyCode === 229 || hasOpenModal(document)) return;
     const target = event.target instanceof Element ? event.target : null;
     if (!isInside(target, scope?.current)) return;
-    const writing = isWriting(target, event);
+    const writing = isTextField(target);
     const shortcut = Object.values(shortcuts).find(
       (each) => (!writing || each.inTextFields) && matchesShortcut(event, each),
     );
