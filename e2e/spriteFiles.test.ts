@@ -67,7 +67,7 @@ it('opens GIFs with their times and plays', async () => {
   const blue = [0, 0, 255, 255];
   expect(endless.pixels).toEqual([red, blue, red].map((color) => [...clear, ...color, ...clear, ...clear]));
   expect(await open([100, 100], -1)).toMatchObject({ plays: 1 });
-  expect(await open([0, 10, 20], 1)).toMatchObject({ plays: 2, times: [100, 100, 20] });
+  expect(await open([0, 10, 20], 2)).toMatchObject({ plays: 2, times: [100, 10, 20] });
 });
 
 it.each([

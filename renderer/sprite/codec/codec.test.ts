@@ -71,7 +71,7 @@ describe('reading', () => {
   });
 
   it('gives an animation that plays once one play, and an endless one 0', () => {
-    expect([0, 1, 2, Number.POSITIVE_INFINITY].map(playsOf)).toEqual([1, 2, 3, 0]);
+    expect([0, 1, 2, Number.POSITIVE_INFINITY].map(playsOf)).toEqual([1, 1, 2, 0]);
   });
 
   it('makes documents of still and animated files, whatever is wrong with their checksums and ends', async () => {

@@ -35,12 +35,10 @@ export async function decodeGif(bytes: Bytes, keepOn: () => void = () => {}): Pr
   }
 }
 
-/** As browsers do: a delay of up to 10 ms counts as unset. */
-function toMilliseconds(microseconds: number | null): number {
-  const milliseconds = Math.round((microseconds ?? 0) / 1000);
-  return milliseconds <= 10 ? 100 : milliseconds;
-}
+/** As in browsers, a frame without a delay lasts 100 ms. */
+const toMilliseconds = (microseconds: number | null): number =>
+  microseconds ? Math.max(10, Math.round(microseconds / 1000)) : 100;
 
-/** Repetitions come after the first play. A result of 0 plays for ever. */
+/** 0 plays for ever; a file that names no repetitions plays once. */
 export const playsOf = (repetitions: number): number =>
-  Number.isFinite(repetitions) ? Math.round(repetitions) + 1 : 0;
+  Number.isFinite(repetitions) ? Math.max(1, Math.round(repetitions)) : 0;
