@@ -212,14 +212,6 @@ it('stages four models and lets them be moved over the floor', async () => {
   await page.keyboard.up('Shift');
   await waitFor(async () => !before.equals(await canvas().screenshot()), 'the other view');
   expect(await place()).toEqual(moved);
-
-  await button('Sound').click();
-  await page.getByRole('textbox').first().waitFor();
-  await page.goBack();
-  await tool('Stage').click();
-  await waitFor(async () => (await staged.count()) === 4, 'what was staged');
-  await staged.nth(2).click();
-  expect(await place()).toEqual(moved);
 });
 
 it('keeps an order for the model that it was prepared for, whatever is made meanwhile', async () => {

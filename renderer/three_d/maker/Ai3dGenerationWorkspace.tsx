@@ -72,7 +72,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   // Orders that were being prepared go with the screen.
   useEffect(() => () => maker.work.holdView(null), [maker.work]);
   const isStage = tool === 'stage';
-  const staging = useThreeDStaging(sources, maker.work, isStage);
+  const staging = useThreeDStaging(sources);
   const costs = plugin.manifest.featureCreditCosts ?? {};
 
   const openRow = (row: ThreeDHistoryRow) => {

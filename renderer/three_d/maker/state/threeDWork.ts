@@ -16,7 +16,6 @@ import type { HistoryServices } from '../model/readThreeDHistory';
 import { findFile, type ThreeDModel, type WantedFile } from '../model/threeDModel';
 import { describeOperation, sendOperation, type ThreeDOperation, whyRefused } from '../model/threeDOperation';
 import { ThreeDHistory } from './threeDHistory';
-import type { PlacedModel } from './useThreeDStaging';
 
 type ThreeDRun =
   | { phase: 'idle' }
@@ -73,9 +72,6 @@ export class ThreeDWork {
   private isViewHeld = false;
   /** Whether a new model has come meanwhile. */
   private isNewestWaiting = false;
-
-  /** What people have placed side by side, while nobody looks at it. */
-  readonly stage: PlacedModel[] = [];
 
   /** Changes the entries of the state. */
   readonly fresh: FreshEntries;

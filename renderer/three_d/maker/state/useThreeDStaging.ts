@@ -2,18 +2,13 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import type { StagedModel } from '../../viewport/viewportOptions';
 import type { StageSourceCache } from '../model/StageSourceCache';
-import type { ThreeDWork } from './threeDWork';
 
-export interface PlacedModel extends Pick<StagedModel, 'transform' | 'visible'> {
-  output: MediaHistoryOutput;
-  /** Which of the four places it took. */
-  place: number;
-}
-
-export interface StagedAsset extends StagedModel, PlacedModel {
+export interface StagedAsset extends StagedModel {
   sourceId: string;
   label: string;
   status: 'ready' | 'error';
+  /** Which of the four places it took. */
+  place: number;
 }
 
 const PLACES = [0, 1, 2, 3];
@@ -27,13 +22,13 @@ interface Stage {
 }
 const EMPTY: Stage = { assets: [], adding: [], selectedId: null, notice: null };
 
-/** Up to four models of the history side by side. Whoever comes back from elsewhere finds them where they were. */
-export function useThreeDStaging(sources: StageSourceCache, { stage: waiting }: ThreeDWork, isOpen: boolean) {
+/** Up to four models of the history side by side. */
+export function useThreeDStaging(sources: StageSourceCache) {
   const [stage, setStage] = useState(EMPTY);
   const [fitRevision, setFitRevision] = useState(0);
   const latest = useRef(stage);
-  /** Models that are on their way. */
-  const loading = useRef(new Map<string, PlacedModel>());
+  /** Models that are on their way, with the places that they have taken. */
+  const loading = useRef(new Map<string, { place: number }>());
 
   const actions = useMemo(() => {
     const change = (part: Partial<Stage>) => {
@@ -43,31 +38,29 @@ export function useThreeDStaging(sources: StageSourceCache, { stage: waiting }: 
     const update = (id: string, next: (asset: StagedAsset) => StagedAsset) =>
       change({ assets: latest.current.assets.map((asset) => (asset.id === id ? next(asset) : asset)) });
     const clear = () => {
-      waiting.length = 0;
       loading.current.clear();
       for (const { sourceId } of latest.current.assets) sources.release(sourceId);
       change(EMPTY);
     };
     return {
-      add: async (output: MediaHistoryOutput, earlier?: PlacedModel): Promise<void> => {
+      add: async (output: MediaHistoryOutput): Promise<void> => {
         const { id, url, name } = output;
         if (!url || loading.current.has(id)) return;
         if (latest.current.assets.some(({ sourceId }) => sourceId === id)) {
           change({ selectedId: id });
           return;
         }
-        const taken = [...latest.current.assets, ...loading.current.values(), ...waiting].map(({ place }) => place);
-        const place = earlier?.place ?? PLACES.find((free) => !taken.includes(free));
+        const taken = [...latest.current.assets, ...loading.current.values()].map(({ place }) => place);
+        const place = PLACES.find((free) => !taken.includes(free));
         if (place === undefined) {
           change({ notice: 'limit' });
           return;
         }
-        const transform = { position: [(place - 1.5) * 1.5, 0, 0], rotation: [0, 0, 0], scale: 1 } as const;
-        const placed = earlier ?? { output, place, transform, visible: true };
-        loading.current.set(id, placed);
+        const token = { place };
+        loading.current.set(id, token);
         change({ adding: [...loading.current.keys()], notice: null });
         const viewerSource = await sources.resolve(output);
-        if (loading.current.get(id) !== placed) {
+        if (loading.current.get(id) !== token) {
           if (viewerSource && !loading.current.has(id)) sources.release(id);
           return;
         }
@@ -77,7 +70,17 @@ export function useThreeDStaging(sources: StageSourceCache, { stage: waiting }: 
           change({ adding, notice: 'load' });
           return;
         }
-        const asset: StagedAsset = { ...placed, id, sourceId: id, label: name, url: viewerSource, status: 'ready' };
+        const transform = { position: [(place - 1.5) * 1.5, 0, 0], rotation: [0, 0, 0], scale: 1 } as const;
+        const asset: StagedAsset = {
+          id,
+          sourceId: id,
+          label: name,
+          url: viewerSource,
+          place,
+          transform,
+          visible: true,
+          status: 'ready',
+        };
         change({ assets: [...latest.current.assets, asset], adding, selectedId: id });
       },
       remove: (id: string) => {
@@ -101,28 +104,13 @@ export function useThreeDStaging(sources: StageSourceCache, { stage: waiting }: 
       },
       fit: () => setFitRevision((revision) => revision + 1),
     };
-  }, [sources, waiting]);
-  useEffect(() => {
-    let isCurrent = isOpen;
-    const placeAgain = async () => {
-      while (isCurrent) {
-        const next = waiting.shift();
-        if (!next) return;
-        await actions.add(next.output, next);
-      }
-    };
-    void placeAgain();
-    return () => {
-      isCurrent = false;
-    };
-  }, [actions, waiting, isOpen]);
+  }, [sources]);
   useEffect(
     () => () => {
-      const placed = [...latest.current.assets, ...loading.current.values(), ...waiting];
-      actions.clear();
-      waiting.push(...placed);
+      loading.current.clear();
+      for (const { sourceId } of latest.current.assets) sources.release(sourceId);
     },
-    [actions, waiting],
+    [sources],
   );
   return { ...stage, fitRevision, ...actions };
 }
