@@ -183,15 +183,13 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
         left={
           <>
             <div className="production__panel">
-              {tool === 'input' && maker.isHistoryRead && maker.entries.length === 0 && (
-                <div className="p-4 pb-0">
-                  <HelpHint
-                    id="ai-3d-maker.v1"
-                    title={t('production.threeDHelpTitle')}
-                    description={t('production.threeDHelpDescription')}
-                  />
-                </div>
-              )}
+              <div className="p-4 pb-0 empty:hidden">
+                <HelpHint
+                  id="ai-3d-maker.v1"
+                  title={t('production.threeDHelpTitle')}
+                  description={t('production.threeDHelpDescription')}
+                />
+              </div>
               {tools[tool].panel()}
             </div>
             <Rail<Tool>
