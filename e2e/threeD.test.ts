@@ -46,8 +46,7 @@ function outlines(frames: number): Promise<{ bottom: number; middle: number }[]>
       const { data } = copy.getImageData(0, 0, width, height);
       let [left, right, bottom] = [width, 0, 0];
       for (let pixel = 0; pixel < width * height; pixel += 1) {
-        // The model's shadow doesn't count: it is translucent.
-        if ((data[pixel * 4 + 3] ?? 0) < 250) continue;
+        if ((data[pixel * 4 + 3] ?? 0) < 128) continue;
         left = Math.min(left, pixel % width);
         right = Math.max(right, pixel % width);
         bottom = Math.floor(pixel / width);

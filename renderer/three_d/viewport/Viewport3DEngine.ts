@@ -10,7 +10,7 @@ import {
   Vector3,
   WebGLRenderer,
 } from 'three';
-import { Ground } from './ground';
+import { createGrid } from './createGrid';
 import { type LoadModel, loadModel, measure } from './loadModel';
 import { MeshShading } from './meshShading';
 import { ModelStage, type PointerPlace } from './modelStage';
@@ -57,8 +57,6 @@ const FIRST_SIZE = [640, 360] as const;
 const KEY_LIGHT_DISTANCE = 9;
 const TURN_A_FRAME = 0.0035;
 const ORIENTATION_MS = 60;
-/** The soft shadow of a moving figure needs to be drawn no more often, and no farther around it. */
-const [SHADOW_FRAMES, SHADOW_REACH] = [5, 1.3];
 
 function createRenderer(): WebGLRenderer {
   return new WebGLRenderer({ antialias: true, alpha: true });
@@ -68,7 +66,7 @@ export class Viewport3DEngine {
   private readonly options: Viewport3DEngineOptions;
   private readonly renderer: ReturnType<NonNullable<Viewport3DEngineOptions['createRenderer']>>;
   private readonly scene = new Scene();
-  private readonly ground = new Ground();
+  private readonly grid = createGrid();
   private readonly fillLight = new HemisphereLight(0xffffff, 0x2a2440);
   private readonly keyLight = new DirectionalLight(0xffffff);
   private readonly rimLight = new DirectionalLight(0x8b6dff);
@@ -86,8 +84,6 @@ export class Viewport3DEngine {
   private onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
   private lastOrientation = { at: 0, view: -1 };
   private frame = 0;
-  /** Since the shadow was drawn. */
-  private shadowAge = 0;
   /** Something else than the camera has changed since the last drawing. */
   private isStale = true;
   private drawnView = -1;
@@ -108,9 +104,9 @@ export class Viewport3DEngine {
     container.append(this.surface);
 
     this.camera = new ViewportCamera(width / height);
-    this.ground.grid.visible = this.toggles.grid;
+    this.grid.visible = this.toggles.grid;
     this.rimLight.position.set(-5, 3, -4);
-    this.scene.add(this.ground, this.fillLight, this.keyLight, this.rimLight, this.modelGroup);
+    this.scene.add(this.grid, this.fillLight, this.keyLight, this.rimLight, this.modelGroup);
     this.setLighting(DEFAULT_LIGHTING);
     this.shading = new MeshShading(this.toggles.wireframe);
 
@@ -193,7 +189,7 @@ export class Viewport3DEngine {
 
   setGrid(grid: boolean): void {
     this.toggles = { ...this.toggles, grid };
-    this.ground.grid.visible = grid;
+    this.grid.visible = grid;
     this.changed();
   }
 
@@ -249,7 +245,6 @@ export class Viewport3DEngine {
     this.stage.clear();
     this.single.leave();
     disposeObjectTree(this.scene as Object3D);
-    this.ground.dispose();
     this.shading.dispose();
     this.renderer.dispose();
     // The browser has few contexts, and takes them back only when it cleans up.
@@ -274,22 +269,12 @@ export class Viewport3DEngine {
     // Renders only after a change: a large model would take all the time that the page has.
     const { revision, active } = this.camera;
     if (this.isStale || this.single.isPlaying || revision !== this.drawnView) {
-      this.drawShadow();
       this.isStale = false;
       this.drawnView = revision;
       this.renderer.render(this.scene, active);
     }
     this.frame = requestAnimationFrame(this.renderLoop);
   };
-
-  private drawShadow(): void {
-    const { isPlaying } = this.single;
-    this.shadowAge += 1;
-    const isDue = this.isStale || (isPlaying && this.shadowAge >= SHADOW_FRAMES);
-    if (!isDue || !(this.renderer instanceof WebGLRenderer)) return;
-    this.shadowAge = 0;
-    this.ground.drawShadow(this.renderer, this.scene, isPlaying ? SHADOW_REACH : undefined);
-  }
 
   private emitOrientation(force: boolean): void {
     const [now, view] = [performance.now(), this.camera.revision];
