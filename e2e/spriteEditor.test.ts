@@ -74,7 +74,7 @@ it('exports what was drawn as a sheet, and says so when it can not', async () =>
   const stage = app.page.locator('.canvas-stage');
   const place = await stage.boundingBox();
   await button('Sprite sheet (.png + .json)').click();
-  await app.page.getByText(/^Saved .* to the channel folder$/).waitFor();
+  await app.page.getByText('Saved Untitled sprite_sheet.json to the channel folder').waitFor();
   // Whoever goes on drawing meets the pixels where they were.
   expect(await stage.boundingBox()).toEqual(place);
   await waitFor(() => saved().length === 2, 'the sheet and its description');

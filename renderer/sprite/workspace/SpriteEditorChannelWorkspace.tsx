@@ -43,9 +43,11 @@ export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspac
     () => ({
       historyPanel: () => <SpriteHistoryPanel context={context} />,
       downloadSink: async (files: readonly DownloadedFile[]) => {
-        const note = await saveExportFiles(mediaHistory, context, files);
+        const notes = await saveExportFiles(mediaHistory, context, files);
         const language = getCurrentLanguage();
-        showToast(localizeStatusMessage(note, (text) => translateUiText(text, language), language));
+        for (const note of notes) {
+          showToast(localizeStatusMessage(note, (text) => translateUiText(text, language), language));
+        }
       },
     }),
     [context, mediaHistory, showToast],

@@ -54,13 +54,13 @@ export async function saveToHistory(
     : 'Animation added to history, without its sheet: that would be too large for one picture.';
 }
 
-/** Fails when nothing could be saved: an export without a file is none. */
+/** Answers what to tell people of each file. Fails when nothing could be saved: an export without a file is none. */
 export async function saveExportFiles(
   history: Pick<Store, 'saveOutputFiles'>,
   context: GenerationContext,
   files: readonly DownloadedFile[],
-): Promise<string> {
+): Promise<string[]> {
   const paths = await history.saveOutputFiles(context, await Promise.all(files.map(withBytes)));
   if (!paths) throw new Error('No local project folder — nothing saved');
-  return `Saved ${paths.map(fileNameOf).join(', ')} to the channel folder`;
+  return paths.map((path) => `Saved ${fileNameOf(path)} to the channel folder`);
 }
