@@ -68,17 +68,13 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   // What was chosen is sent, though another program has written into the file since.
   writeFileSync(picture, drawPng(64, 64, 2));
   await control.planGeneration({ workChannelId: 9, messageId: 70, hold: true });
-  const place = () => page.locator('.production-panel__action button').boundingBox();
-  const before = await place();
   await generate().click();
   await page.locator('.production-panel__action').getByText('Generating 3D model…').waitFor();
-  expect(await place()).toEqual(before);
   await waitFor(async () => {
     await control.release();
     return !(await page.getByText('Generating 3D model…').count());
   }, 'the end of the job');
   await finished();
-  expect(await place()).toEqual(before);
   await page.getByText('Loading model…').waitFor({ state: 'detached' });
   expect(await app.alerts().count()).toBe(0);
   await waitFor(() => models().length === 1, 'the saved model');

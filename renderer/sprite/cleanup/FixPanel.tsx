@@ -49,7 +49,6 @@ function useLivePreview(): void {
 }
 
 interface SettingSliderProps {
-  /** Such as "Hue range · ±": the sign behind the dot stands before the value. */
   source: string;
   value: number;
   unit?: string;
@@ -60,16 +59,8 @@ interface SettingSliderProps {
 
 function SettingSlider({ source, value, unit = '', min = 0, max = 100, onChange }: SettingSliderProps) {
   const text = useUiText();
-  const [label = '', sign = ''] = text(source).split(' ·');
   return (
-    <FilledSlider
-      label={label}
-      text={`${sign.trim()}${value}${unit}`}
-      value={value}
-      min={min}
-      max={max}
-      onChange={onChange}
-    />
+    <FilledSlider label={text(source)} text={`${value}${unit}`} value={value} min={min} max={max} onChange={onChange} />
   );
 }
 

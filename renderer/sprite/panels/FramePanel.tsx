@@ -224,7 +224,7 @@ function OnionSection() {
         {count('after', 'After')}
       </div>
       <FilledSlider
-        label={text('Opacity ·').replace(/ ·$/, '')}
+        label={text('Opacity ·')}
         text={`${percent}%`}
         value={percent}
         min={5}
@@ -260,7 +260,7 @@ function CompareSection() {
       />
       {(compare === 'overlay-prev' || compare === 'overlay-next') && (
         <FilledSlider
-          label={text('Overlay opacity ·').replace(/ ·$/, '')}
+          label={text('Overlay opacity ·')}
           text={`${percent}%`}
           value={percent}
           min={5}

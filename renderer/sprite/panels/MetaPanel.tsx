@@ -121,7 +121,7 @@ function PivotSection({ frame, change }: FrameProps) {
 function CountedSection({ title, count, children }: { title: string; count: number; children: ReactNode }) {
   const text = useUiText();
   return (
-    <PanelSection title={text(title).replace(/ ·$/, '')} note={`· ${count}`}>
+    <PanelSection title={text(title)} note={count}>
       {children}
     </PanelSection>
   );

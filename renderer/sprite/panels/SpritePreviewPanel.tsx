@@ -63,7 +63,7 @@ export function SpritePreviewPanel() {
         />
       </div>
       <FilledSlider
-        label={text('Speed ·').replace(/ ·$/, '')}
+        label={text('Speed ·')}
         text={`${settings.speed}×`}
         value={settings.speed * 100}
         min={25}

@@ -36,7 +36,7 @@ export function FilledSlider({
   const at = shareOf({ value, min, max });
   return (
     <label className={classNames('quorvel-slider', className)} style={{ '--at': at } as CSSProperties}>
-      {!compact && <span>{label} · </span>}
+      {!compact && <span>{label}</span>}
       <b>{text}</b>
       <input
         type="range"

@@ -26,18 +26,17 @@ export function OperationPanel({ Icon, title, reason, children, action, maker }:
       action={
         action && (
           <>
-            {/* Above the button, which stays where it is, however much there is to say. */}
-            <StatusLine {...maker} />
             {action}
+            <StatusLine {...maker} />
           </>
         )
       }
     >
+      {reason && <p className="production-hint">{text(reason)}</p>}
       <h2 className="production-panel__title">
         <Icon aria-hidden />
         {text(title)}
       </h2>
-      {reason && <p className="production-hint">{text(reason)}</p>}
       {children}
       {!action && <StatusLine {...maker} />}
     </PanelBody>
