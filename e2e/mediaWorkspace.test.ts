@@ -141,7 +141,7 @@ itOnce('closes one thing with one Escape', async () => {
   await page.getByRole('tab', { name: 'Workspace' }).click();
 });
 
-it('takes a huge picture as reference, refuses what is none, and keeps both and the prompt on the way to the shop', async () => {
+it('takes a huge picture as reference, refuses what is none, and makes what failed from what still stands there', async () => {
   const { page, control } = app;
   const [broken, huge] = [join(app.folder, 'broken.png'), join(app.folder, 'huge.png')];
   writeFileSync(broken, 'no picture');
@@ -157,20 +157,21 @@ it('takes a huge picture as reference, refuses what is none, and keeps both and 
 
   await control.answer({ path: '/plugins/art-generator', status: 402, body: { message: 'There are 3 credits left.' } });
   await media.generate('A harbour in the mist');
-  await heard('Artwork: Failed. There are 3 credits left.');
-  await media.button('Buy credits').click();
-  // The plans above the packs are out of the way.
-  const isAtPacks = () => {
-    const { top } = document.activeElement!.getBoundingClientRect();
-    return document.activeElement!.textContent === 'Buy credits' && top > 0 && top < window.innerHeight - 200;
-  };
-  await waitFor(() => page.evaluate(isAtPacks), 'the packs of credits');
-  await page.goBack();
+  const refusal = app.alerts().filter({ hasText: 'There are 3 credits left.' });
+  await refusal.waitFor();
+  // On the way to more credits.
+  await app.visit('/');
+  await media.openPlugin('image.artwork');
   await reference.waitFor();
-  expect(await media.prompt().inputValue()).toBe('A harbour in the mist');
-  const [sent] = (await control.requests('POST /plugins/art-generator')).slice(-1);
+  await picture().waitFor();
+  expect(await refusal.count()).toBe(0);
+  await control.clearRequests();
+  await media.generateButton().click();
+  const [sent] = await control.waitForRequests('POST /plugins/art-generator');
+  expect(sent?.parts).toContainEqual(expect.objectContaining({ name: 'prompt', text: 'A harbour in the mist' }));
   const files = sent?.parts?.flatMap(({ filename, size = 0 }) => (filename ? [[filename, size < 30_000_000]] : []));
   expect(files).toEqual([['huge.webp', true]]);
+  await waitFor(() => media.results().length === 5, 'the harbour');
 });
 
 it('hands a result on to the sprite sheets, which ask twice, until somebody has had enough', async () => {
@@ -183,8 +184,7 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     .waitFor();
   // Among the sprite sheets, too, a picture is called by what has made it.
   await recent().getByText('Artwork').first().click();
-  // Pressed there, it is shown, not only the plugin that has made it.
-  await media.button('Reuse').waitFor();
+  await page.waitForURL(/plugin=image\.artwork/);
   await media.openPlugin('sprite.sprite');
   const SPRITES = 'POST /plugins/curation-generator/sprite-sheet/generate';
   const begin = async () => {
@@ -201,8 +201,11 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     for (const field of await question.getByRole('textbox').all()) await field.fill('#88ccff');
     // What is half answered is still there after a look at the history.
     await page.getByRole('tab', { name: 'History' }).click();
-    await media.button('Workspace').click();
+    await page.getByRole('tab', { name: 'Workspace' }).click();
     // Whoever works elsewhere meanwhile learns of it, and is led there.
+    await media.openPlugin('image.artwork');
+    await recent().getByText('Waiting for your answer').click();
+    await question.waitFor();
     await app.visit('/queue');
     const row = page.getByRole('listitem').filter({ hasText: 'Waiting for your answer' });
     await row.getByRole('button', { name: 'Walks on' }).click();

@@ -285,8 +285,10 @@ it('brings a sound that the disk has refused, once there is room for it', async 
   await game.openPlugin('sound.code');
   await app.control.clearRequests();
   await game.generate('A door that creaks');
-  await app.page.getByText('The result could not be saved yet.').waitFor();
-  expect(game.jobs()[0]?.status).toBe('result_unconfirmed');
+  await waitFor(() => game.jobs()[0]?.status === 'result_unconfirmed', 'the end of the first try');
+  await app.page.getByRole('tab', { name: 'History' }).click();
+  await game.button('A door that creaks').click();
+  await app.page.getByText('Automatic saving failed.').waitFor();
   rmSync(folder);
   await game.button('Home').click();
   await game.openPlugin('sound.code');

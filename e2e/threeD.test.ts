@@ -246,14 +246,10 @@ it('shows a failed job once, and lets people try again', async () => {
   await page.getByRole('alert').getByText(busy.message).waitFor();
   await tool('History').click();
   await waitFor(async () => (await page.locator('.maker-tile:disabled').count()) === 2, 'both failures');
-
+  // Nothing has failed with another model.
+  await page.locator('.maker-tile:enabled').first().click();
   await tool('Input').click();
-  await choosePicture();
-  const refusal = { message: 'This costs 120 credits, and you have 34.' };
-  await control.answer({ method: 'POST', path: '/plugins/3d-generator', status: 402, body: refusal });
-  await generate().click();
-  await page.getByRole('alert').getByText(refusal.message).waitFor();
-  await button('Buy credits').waitFor();
+  expect(await page.getByText(busy.message).count()).toBe(0);
 });
 
 it('shows where several models are in one window, and asks before it deletes some', async () => {

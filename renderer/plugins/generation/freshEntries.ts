@@ -12,21 +12,12 @@ interface FreshStore {
   setState(next: { entries: readonly MediaHistoryEntry[] }): void;
 }
 
-/** What becomes of work whose outcome nobody knows, as far as people have been told of it. */
-interface Watcher {
-  /** From before the last start. */
-  onUnknown(failure: OutcomeUnknown, entryId: string): void;
-  /** The job as it is now; nothing when it was removed. */
-  onKnown(failure: OutcomeUnknown, job: QueueJob | undefined): void;
-}
-
 /** What the history of a plugin doesn't list yet: what is being made, was made or has failed. The newest first. */
 export class FreshEntries {
   constructor(
     private readonly stores: OpenJobStores,
     private readonly state: FreshStore,
     private readonly entryIdOf: (messageId: number) => string,
-    private readonly watcher: Watcher,
   ) {}
 
   /** Puts an entry first, in place of the one that it was until now. */
@@ -41,9 +32,12 @@ export class FreshEntries {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
-  /** Adds an optimistic entry, in place of failed ones that the service never took. What it may have taken stays. */
+  /** What may have been made all the same stays. */
+  readonly dropFailed = (): void => this.drop(({ status }) => status === 'failed');
+
+  /** Adds an optimistic entry, in place of earlier failures. */
   begin(inputs: MediaHistoryInputs, creditCost: number): MediaHistoryEntry {
-    this.drop(({ id, status }) => status === 'failed' && id.startsWith('optimistic_'));
+    this.drop(({ error }) => error !== undefined);
     const id = createId('optimistic');
     const entry: MediaHistoryEntry = { id, createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost };
     this.list(entry);
@@ -53,9 +47,8 @@ export class FreshEntries {
   /** Lists how it has failed, until there is news of what may have been made all the same. */
   fail(entry: MediaHistoryEntry, failure: unknown, earlierId = entry.id): void {
     const isUnknown = failure instanceof OutcomeUnknown;
-    const status = isUnknown ? 'result_unconfirmed' : 'failed';
-    this.list({ ...entry, status, error: failureText(failure) }, earlierId);
-    if (isUnknown && failure.jobId) this.awaitNews(entry.id, failure.jobId, failure);
+    this.list({ ...entry, status: isUnknown ? 'error' : 'failed', error: failureText(failure) }, earlierId);
+    if (isUnknown && failure.jobId) this.awaitNews(entry.id, failure.jobId);
   }
 
   /**
@@ -70,17 +63,15 @@ export class FreshEntries {
   }
 
   private listOpen(job: QueueJob): void {
-    const { entry, failure } = openJobEntry(job, this.entryIdOf);
+    const entry = openJobEntry(job, this.entryIdOf);
     this.list(entry);
-    if (failure) this.watcher.onUnknown(failure, entry.id);
-    this.awaitNews(entry.id, job.id, failure);
+    this.awaitNews(entry.id, job.id);
   }
 
   /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
-  private awaitNews(entryId: string, jobId: string, failure: OutcomeUnknown | null): void {
+  private awaitNews(entryId: string, jobId: string): void {
     awaitJobNews(this.stores.queue, jobId, (job) => {
       this.drop(({ id }) => id === entryId);
-      if (failure) this.watcher.onKnown(failure, job);
       if (job?.status === 'result_unconfirmed') this.listOpen(job);
     });
   }

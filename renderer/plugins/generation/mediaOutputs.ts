@@ -35,6 +35,9 @@ export interface OrderNote extends Partial<Pick<MediaHistoryEntry, 'inputs' | 'c
   predictionId?: string;
 }
 
+/** Of a message's result in the history. */
+export const mediaEntryId = (messageId: string | number): string => `msg_${messageId}`;
+
 /** The result of a request that has ended. Its outputs are called as the service calls their files. */
 export function resultEntry(content: unknown, messageId: string, order: OrderNote): MediaHistoryEntry {
   const { pluginType, inputs = historyInputs(content), creditCost = 0, predictionId } = order;
@@ -48,7 +51,7 @@ export function resultEntry(content: unknown, messageId: string, order: OrderNot
       return url === undefined ? `${fallback}.js` : fileNameFromUrl(url, fallback);
     },
   });
-  return { origin: 'server', id: `msg_${messageId}`, createdAt: nowIso(), inputs, outputs, creditCost };
+  return { origin: 'server', id: mediaEntryId(messageId), createdAt: nowIso(), inputs, outputs, creditCost };
 }
 
 /** A result that a channel holds, called as its files in the project are; null for any other message. */
@@ -69,5 +72,5 @@ export function historyEntryOf(pluginType: string, message: WorkChannelHistoryMe
         : resultFileName(prefix, createdAt, extensionFromUrl(url), index);
     },
   });
-  return { origin: 'server', id: `msg_${id}`, createdAt, inputs: historyInputs(content), outputs, creditCost: 0 };
+  return { origin: 'server', id: mediaEntryId(id), createdAt, inputs: historyInputs(content), outputs, creditCost: 0 };
 }

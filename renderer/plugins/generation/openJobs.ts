@@ -4,6 +4,7 @@ import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { queueRevisionStore } from '../../projects/model/revisionStores';
+import { isAsking } from '../../projects/queue/jobList';
 import { failureText } from '../../ui';
 import { GenerationUnanswered } from './generationErrors';
 import { ageOf, identityOf, isTraced, LONGEST_WAY_MS } from './jobRequest';
@@ -40,35 +41,34 @@ async function readOpenJobs(
 ): Promise<QueueJob[]> {
   // What another account has asked for is looked for when that is back.
   if ((await projects.getById(projectId))?.remoteConnectionAccess) return [];
-  const isOpen = (job: QueueJob) =>
-    job.pluginType === pluginType &&
-    job.status === 'result_unconfirmed' &&
-    (isTraced(job) || job.remoteThreeD !== undefined) &&
-    // With an address it is made, and the history has it.
-    job.result?.url === undefined &&
-    ageOf(job) < LONGEST_WAY_MS;
-  const jobs = (await queue.listByProject(projectId)).filter(isOpen);
+  const jobs = (await queue.listByProject(projectId)).filter(
+    (job) => job.pluginType === pluginType && isLookedFor(job),
+  );
   return jobs.sort((one, other) => ageOf(other) - ageOf(one));
 }
 
-/** The place of its result in the history; with a failure where nobody knows whether the service has taken it. */
-export function openJobEntry(
-  job: QueueJob,
-  entryIdOf: (messageId: number) => string,
-): { entry: MediaHistoryEntry; failure: GenerationUnanswered | null } {
+/** Whether it ended without an outcome, and may still bring one. */
+export const isLookedFor = (job: QueueJob): boolean =>
+  job.status === 'result_unconfirmed' &&
+  (isTraced(job) || job.remoteThreeD !== undefined) &&
+  // With an address it is made, and the history has it.
+  job.result?.url === undefined &&
+  ageOf(job) < LONGEST_WAY_MS;
+
+/** The place of its result in the history, with a warning where nobody knows whether the service has taken the request. */
+export function openJobEntry(job: QueueJob, entryIdOf: (messageId: number) => string): MediaHistoryEntry {
   const messageId = job.remoteThreeD?.workChannelMessageId ?? identityOf(job)?.workChannelMessageId;
   const prompt = (job.job.kind === 'generation' && job.job.prompt) || job.label;
-  const entry: MediaHistoryEntry = {
+  const isLost = job.status === 'result_unconfirmed' && messageId === undefined && !job.remoteThreeD;
+  return {
     id: messageId === undefined ? job.id : entryIdOf(messageId),
     createdAt: job.audit.createdAt,
-    status: 'pending',
+    status: isLost ? 'error' : isAsking(job) ? 'asking' : 'pending',
+    error: isLost ? failureText(new GenerationUnanswered(null)) : undefined,
     inputs: { prompt, referenceCount: 0, dropdowns: {}, curation: {} },
     outputs: [],
     creditCost: 0,
   };
-  if (messageId !== undefined || job.remoteThreeD) return { entry, failure: null };
-  const failure = new GenerationUnanswered(null);
-  return { entry: { ...entry, status: 'result_unconfirmed', error: failureText(failure) }, failure };
 }
 
 /**

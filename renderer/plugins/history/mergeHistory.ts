@@ -79,18 +79,26 @@ export function mergeCategoryHistory(
   deletedIds: ReadonlySet<string> = new Set(),
 ): CategoryHistoryItem[] {
   const merged = new Map<string, CategoryHistoryItem>();
+  /** Another history may have the same result under another number. */
+  const keysByUrl = new Map<string, string>();
+  const keyOf = (pluginType: string, { id, outputs }: MediaHistoryEntry) =>
+    outputs.flatMap(({ url }) => keysByUrl.get(url ?? '') ?? [])[0] ?? categoryHistoryKey(pluginType, id);
+  const add = (key: string, item: CategoryHistoryItem) => {
+    merged.set(key, item);
+    for (const { url } of item.entry.outputs) if (url) keysByUrl.set(url, key);
+  };
   for (const item of items) {
-    const key = categoryHistoryKey(item.channel.pluginType, item.entry.id);
-    if (!merged.has(key)) merged.set(key, item);
+    const key = keyOf(item.channel.pluginType, item.entry);
+    if (!merged.has(key)) add(key, item);
   }
   for (const { pluginType: serverType, pluginTitle, entry } of serverItems) {
     const pluginType = serverType ?? channel.pluginType;
-    const key = categoryHistoryKey(pluginType, entry.id);
+    const key = keyOf(pluginType, entry);
     const known = merged.get(key);
-    // Stale: this page was read before the result came.
-    if (known && entry.outputs.length === 0 && known.entry.outputs.length > 0) continue;
+    // Without a result, the page knows no more than is known here.
+    if (known && entry.outputs.length === 0) continue;
     const [joined = entry] = known ? mergeHistoryEntries([entry], [known.entry]) : [];
-    merged.set(
+    add(
       key,
       known
         ? { ...known, entry: joined }

@@ -48,12 +48,13 @@ it('has the history of the whole tab, whatever plugin of it is chosen', async ()
   expect(await shownWith('sound')).toEqual(['sound.bgm']);
 });
 
-it('never lets an older page of the server hide a finished result', () => {
+it('never lets a page of the server hide a finished result, or show it again under another number', () => {
   const artwork = channel('image.artwork');
   const finished = entry({ outputs: [output({ url })] });
   const items = [{ key: 'msg_1', channel: artwork, plugin: null, entry: finished }];
   const pages = [
     { pluginType: 'image.artwork', entry: entry({ status: 'pending' }) },
+    { pluginType: 'image.artwork', entry: entry({ id: 'msg_9', outputs: [output({ url })] }) },
     { pluginType: 'sprite.sprite', entry: entry({ id: 'msg_2', createdAt: '2026-07-01' }) },
     { pluginType: null, entry: entry({ id: 'msg_3' }) },
   ];

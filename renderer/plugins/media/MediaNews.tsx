@@ -5,20 +5,15 @@ import type { MediaWorkspaceState } from './state/useMediaWorkspace';
 interface MediaNewsProps {
   /** Of the plugin. Give another one an element of its own. */
   name: string;
-  media: Pick<MediaWorkspaceState, 'run' | 'error' | 'isOutcomeUnknown'>;
+  run: MediaWorkspaceState['run'];
 }
 
-/** Announces to screen readers that a result is there, has failed or waits for an answer: once, and briefly. */
-export function MediaNews({ name, media: { run, error = '', isOutcomeUnknown } }: MediaNewsProps) {
+/** Tells screen readers, once, what nothing else announces: that a result is there, or waits for an answer. */
+export function MediaNews({ name, run }: MediaNewsProps) {
   const { t } = useTranslation();
   const newsOf = () => {
     if (run.phase === 'made') return `${name}: ${t('queueStatus.succeeded')}`;
-    if (run.phase === 'failed') {
-      const status = isOutcomeUnknown ? 'result_unconfirmed' : 'failed';
-      return `${name}: ${t(`queueStatus.${status}`)}. ${error}`;
-    }
-    const isAsked = run.phase === 'questioned' || (run.phase === 'asking' && !run.isAnalyzing);
-    return isAsked ? `${name}: ${t('media.waitingForAnswer')}` : '';
+    return run.phase === 'questioned' ? `${name}: ${t('media.waitingForAnswer')}` : '';
   };
   // What has ended before is no news.
   const [told, setTold] = useState({ run, news: '' });

@@ -1,5 +1,6 @@
 import './views/media.css';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { LEGACY_PLUGIN_KEY_ALIASES } from '../../core/plugins/pluginServerKeys';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useServices } from '../../core/services';
 import { localPluginName } from '../../projects/library/pluginTexts';
@@ -17,11 +18,13 @@ import { useProjectMediaHistory } from '../history/projectMediaHistory';
 import { useSavedLocallyEntries } from '../history/savedLocally';
 import { useCategoryHistory } from '../history/useCategoryHistory';
 import { useCompleteReading } from '../history/useCompleteReading';
+import { useOtherWork } from '../history/useOtherWork';
 import { getMediaInputConfig, type MediaInputConfig } from '../inputs/mediaInputConfig';
 import { WorkspaceHeader } from '../workspace-kit/WorkspaceHeader';
 import { useIsPresentation } from '../workspaces/presentation';
 import type { PluginWorkspaceProps } from '../workspaces/projectPluginContext';
 import { WorkspaceBar } from '../workspaces/WorkspaceBar';
+import { isFinished } from './gallery/HistoryTile';
 import { MediaHistoryGrid } from './gallery/MediaHistoryGrid';
 import { firstImageOutput, RecentHistoryRail } from './gallery/RecentHistoryRail';
 import { MediaNews } from './MediaNews';
@@ -46,8 +49,6 @@ function withCatalogPrice(config: MediaInputConfig, { manifest }: PluginWorkspac
 interface HeldView {
   pluginType: string;
   tab: 'workspace' | 'history';
-  /** Whose details the history opens with. */
-  entryId?: string;
   alert?: string;
 }
 
@@ -76,7 +77,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
 
   const [held, setHeld] = useState<HeldView>({ pluginType, tab: 'workspace' });
   if (held.pluginType !== pluginType) setHeld({ pluginType, tab: 'workspace' });
-  const showTab = (tab: HeldView['tab'], entryId?: string) => setHeld({ pluginType, tab, entryId });
+  const showTab = (tab: HeldView['tab']) => setHeld({ pluginType, tab });
   const isWorkspaceShown = held.tab === 'workspace';
 
   const categoryHistory = useCategoryHistory(projectId, category, channel, plugin, {
@@ -86,12 +87,11 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
   });
   const [deletedIds, setDeletedIds] = useState<ReadonlySet<string>>(new Set());
   const { items: serverItems } = serverPages;
-  /** Its result waits for an answer: until then there is nothing to see of it. */
-  const questionedId = media.run.phase === 'questioned' ? media.run.entryId : null;
-  const merged = useMemo(() => {
-    const hiddenIds = questionedId === null ? deletedIds : new Set([...deletedIds, questionedId]);
-    return mergeCategoryHistory(categoryHistory.entries, serverItems, channel, hiddenIds);
-  }, [categoryHistory.entries, serverItems, channel, deletedIds, questionedId]);
+  const otherWork = useOtherWork(channel);
+  const merged = useMemo(
+    () => mergeCategoryHistory(categoryHistory.entries, [...otherWork, ...serverItems], channel, deletedIds),
+    [categoryHistory.entries, otherWork, serverItems, channel, deletedIds],
+  );
   const items = useSavedLocallyEntries(merged);
   const entries = useMemo(() => items.map(({ entry }) => entry), [items]);
   const itemsById = useMemo(() => new Map(items.map((item) => [item.entry.id, item])), [items]);
@@ -171,11 +171,13 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
     return item ? entryGenerationContext(item) : context;
   };
 
-  const blockedNotice = plugin.availability === 'disabled' ? t('workspace.pluginDisabled') : undefined;
+  const isLegacy = LEGACY_PLUGIN_KEY_ALIASES.has(channel.legacyRemotePluginKey ?? '');
+  const legacyNotice = isLegacy ? t('workspace.legacyPlugin') : undefined;
+  const blockedNotice = plugin.availability === 'disabled' ? t('workspace.pluginDisabled') : legacyNotice;
   const openItem = ({ entry, channel: { pluginType: maker } }: CategoryHistoryItem) => {
     if (maker === SPRITE_EDITOR) return void openInSpriteEditor(entry);
-    setHeld({ pluginType: maker, tab: 'history', entryId: entry.id });
-    if (maker !== pluginType) openProjectPlugin(projectId, maker);
+    if (maker === pluginType && isFinished(entry)) showTab('history');
+    else openProjectPlugin(projectId, maker);
   };
   const isLoading = categoryHistory.loading || serverPages.isPending;
   const refreshing = categoryHistory.fetching || serverPages.isFetching || completeReading.isReading;
@@ -188,7 +190,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
 
   return (
     <div className="relative flex h-full min-h-0 flex-col">
-      <MediaNews key={scopeKey} name={localPluginName(plugin, t)} media={media} />
+      <MediaNews key={scopeKey} name={localPluginName(plugin, t)} run={media.run} />
       {!isPresentation && <WorkspaceBar channel={channel} />}
       <WorkspaceHeader
         title={isSound ? t('categories.sound') : '2D'}
@@ -198,7 +200,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           { id: 'history', label: t('workspace.tabHistory') },
         ]}
         activeTab={held.tab}
-        onTabChange={(tab) => showTab(tab)}
+        onTabChange={showTab}
         navigationLabel={t('workspace.sectionsAria')}
         compact={isPresentation}
       />
@@ -221,14 +223,6 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
           />
         </div>
       )}
-      {!isWorkspaceShown && media.isAsking && (
-        <div className="flex flex-none items-center justify-between gap-3 border-b border-line-soft bg-accent-soft py-2 pr-3 pl-4">
-          {t('media.chooseOptions')}
-          <BaseButton size="sm" onClick={() => showTab('workspace')}>
-            {t('workspace.tabWorkspace')}
-          </BaseButton>
-        </div>
-      )}
       {isWorkspaceShown && (
         <MediaWorkspaceBody
           media={media}
@@ -246,16 +240,11 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
             if (output) void addOutputReference(output, slot);
           }}
           onUseIn={handOver}
-          onCheckHistory={() => {
-            refresh();
-            showTab('history');
-          }}
         />
       )}
       {!isWorkspaceShown && (
         <MediaHistoryGrid
           history={entries}
-          initialEntryId={held.entryId}
           config={config}
           context={context}
           getEntryConfig={configOf}

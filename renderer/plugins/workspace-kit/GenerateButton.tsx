@@ -13,12 +13,12 @@ interface CreditCostLabelProps {
 export function CreditCostLabel({ creditCost, children }: CreditCostLabelProps) {
   return (
     <>
-      {children}
       {creditCost !== undefined && (
         <span className="quorvel-credits">
           <Coins aria-hidden />- {creditCost}
         </span>
       )}
+      {children}
     </>
   );
 }
@@ -28,8 +28,6 @@ interface GenerateButtonProps {
   language: string;
   creditCost?: number;
   busy?: boolean;
-  /** What it waits for, when it isn't the result. */
-  busyLabel?: string;
   disabled?: boolean;
   type?: 'button' | 'submit';
   onClick?: () => void;
@@ -41,13 +39,13 @@ export function GenerateButton({
   language,
   creditCost = 0,
   busy = false,
-  busyLabel = translateKey('media.generating', language),
   disabled = false,
   type = 'button',
   onClick,
   hint,
 }: GenerateButtonProps) {
   const generate = translateKey('media.generate', language);
+  const busyLabel = translateKey('media.generating', language);
   return (
     <>
       {hint && <div className="text-caption text-pretty text-muted">{hint}</div>}

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { BaseButton, Button, Spinner } from '../../ui';
 import { type ChoiceAnswer, ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { QuestionPanel } from './QuestionPanel';
@@ -40,7 +40,6 @@ interface IntentQuestionnaireProps {
   detectedIntent?: string | null;
   title: string;
   labels: Record<'analyzing' | 'custom' | 'missing' | 'cancel' | 'generate', string>;
-  confirmContent?: ReactNode;
   onCancel(): void;
   onConfirm(answers: Record<string, string>): void;
 }
@@ -64,7 +63,6 @@ export function IntentQuestionnaire({
   detectedIntent,
   title,
   labels,
-  confirmContent,
   onCancel,
   onConfirm,
 }: IntentQuestionnaireProps) {
@@ -105,8 +103,8 @@ export function IntentQuestionnaire({
           <BaseButton disabled={busy} onClick={onCancel}>
             {labels.cancel}
           </BaseButton>
-          <Button aria-label={labels.generate} title={labels.generate} disabled={!canConfirm} onClick={confirm}>
-            {confirmContent ?? labels.generate}
+          <Button disabled={!canConfirm} onClick={confirm}>
+            {labels.generate}
           </Button>
         </>
       }

@@ -72,7 +72,8 @@ export type MediaHistoryOutput = z.infer<typeof MediaHistoryOutput> & {
 
 export type MediaHistoryEntry = Omit<z.infer<typeof MediaHistoryEntry>, 'outputs'> & {
   outputs: MediaHistoryOutput[];
-  status?: 'pending' | 'completed' | 'failed' | 'error' | 'result_unconfirmed';
+  /** `asking`: it waits for somebody's answer. */
+  status?: 'pending' | 'asking' | 'completed' | 'failed' | 'error';
   error?: string;
   savedLocally?: boolean;
 };

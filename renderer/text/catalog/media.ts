@@ -92,7 +92,6 @@ export const media = {
     '응답을 받지 못했습니다. 요청이 이미 접수되었을 수 있으니 다시 생성하기 전에 히스토리를 확인해 주세요.',
     'Aucune réponse reçue. Votre demande est peut-être arrivée : consultez l’historique avant de relancer la génération.',
   ],
-  checkHistory: ['Check history', '히스토리 확인', 'Consulter l’historique'],
   spriteColorHint: [
     'Use a color in #RRGGBB format.',
     '#RRGGBB 형식의 색상을 입력하세요.',

@@ -110,7 +110,7 @@ it('draws every kind of control and reports what leaves it', async () => {
   expect(pressed()).toEqual(['Idle', 'blue', 'Iron']);
   await userEvent.click(screen.getByRole('switch', { name: 'Fog' }));
   expect(screen.getByRole<HTMLInputElement>('switch').checked).toBe(true);
-  await userEvent.click(button(/^Load hair module.*5$/));
+  await userEvent.click(button(/5.*Load hair module$/));
   expect(reports.onAction.mock.calls).toEqual([['Load hair module']]);
 
   const track = screen.getByRole('slider', { name: 'Blush' });

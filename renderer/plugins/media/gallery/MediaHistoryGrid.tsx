@@ -23,8 +23,6 @@ const SAVED_AT_ONCE = 8;
 interface MediaHistoryGridProps {
   /** Newest first. */
   history: readonly MediaHistoryEntry[];
-  /** Its details are open at first. */
-  initialEntryId?: string;
   /** Of the plugin that is open; entries of others have their own. */
   config: MediaInputConfig;
   context: GenerationContext;
@@ -46,7 +44,6 @@ interface MediaHistoryGridProps {
 /** Everything that was made, to look at, to keep and to go on with. */
 export function MediaHistoryGrid({
   history,
-  initialEntryId,
   config,
   context,
   getEntryConfig,
@@ -67,7 +64,7 @@ export function MediaHistoryGrid({
   const saveOutputs = useSaveOutputs(SAVED_AT_ONCE);
   const { toast, showToast } = useToast();
   const [sort, setSort] = useState<'new' | 'old'>('new');
-  const [openId, setOpenId] = useState<string | null>(initialEntryId ?? null);
+  const [openId, setOpenId] = useState<string | null>(null);
   /** How many results to delete, while that is asked. */
   const [askedCount, setAskedCount] = useState(0);
 

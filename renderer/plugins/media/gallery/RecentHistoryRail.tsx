@@ -87,7 +87,7 @@ function RecentCard({ item, onOpen }: { item: CategoryHistoryItem; onOpen(item: 
       saved={entry.savedLocally ?? false}
       savedLabel={t('production.savedLocally')}
       status={entry.status}
-      disabled={isUnfinished}
+      disabled={isUnfinished && entry.status !== 'asking'}
       draggable={output !== undefined}
       onDragStart={(event) => carryHistoryItem(event, item.key)}
       onClick={() => onOpen(item)}

@@ -226,7 +226,6 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
             language={language}
             creditCost={media.creditCost}
             busy={busy}
-            busyLabel={media.isAsking ? t('media.waitingForAnswer') : undefined}
             disabled={!canGenerate}
             hint={
               !busy &&

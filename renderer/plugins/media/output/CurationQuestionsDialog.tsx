@@ -1,15 +1,12 @@
 import { formatValue, useTranslation, useUiLanguage } from '../../../text';
 import { translateMediaLabel } from '../../inputs/inputValues';
 import type { CurationGroup } from '../../inputs/mediaInputConfig';
-import { CreditCostLabel } from '../../workspace-kit/GenerateButton';
 import { IntentQuestionnaire } from '../../workspace-kit/IntentQuestionnaire';
 
 interface CurationQuestionsDialogProps {
   /** What is asked about, where the prompt's field no longer tells. */
   prompt?: string;
   groups: readonly CurationGroup[];
-  /** Of the generation that follows. */
-  creditCost: number;
   loading: boolean;
   /** The answers that are known already. */
   initial: Readonly<Record<string, readonly string[]>>;
@@ -23,7 +20,6 @@ interface CurationQuestionsDialogProps {
 export function CurationQuestionsDialog({
   prompt,
   groups,
-  creditCost,
   loading,
   initial,
   requireAll = true,
@@ -52,10 +48,9 @@ export function CurationQuestionsDialog({
         custom: t('media.custom'),
         missing: t('media.answerAll'),
         cancel: t('common.cancel'),
-        generate: `${t('media.generate')} - ${creditCost}`,
+        generate: t('media.generate'),
       }}
       {...{ loading, requireAll, allowEmpty, onCancel }}
-      confirmContent={<CreditCostLabel creditCost={creditCost}>{t('media.generate')}</CreditCostLabel>}
       onConfirm={(answers) =>
         onConfirm(Object.fromEntries(Object.entries(answers).map(([id, answer]) => [id, [answer]])))
       }

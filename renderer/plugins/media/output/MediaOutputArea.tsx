@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import type { QueueJob } from '../../../projects/model/queueJob';
 import { useTranslation } from '../../../text';
@@ -21,9 +20,6 @@ interface MediaOutputAreaProps {
   itemKey?: string;
   onDownload(output: MediaHistoryOutput): void;
   onUseIn?(pluginType: string, output: MediaHistoryOutput): void;
-  /** Absent where there is nothing to try again. */
-  onRetry?(): void;
-  retryLabel: ReactNode;
   activeJob?: QueueJob | null;
 }
 
@@ -37,23 +33,9 @@ function stateOf({ busy, error, status = '', outputs }: MediaOutputAreaProps): O
 }
 
 export function MediaOutputArea(props: MediaOutputAreaProps) {
-  const {
-    coverSrc,
-    config,
-    busy,
-    error,
-    status,
-    outputs,
-    itemKey,
-    onDownload,
-    onUseIn,
-    onRetry,
-    retryLabel,
-    activeJob,
-  } = props;
+  const { coverSrc, config, busy, error, outputs, itemKey, onDownload, onUseIn, activeJob } = props;
   const { t } = useTranslation();
   const srcs = useOutputSources(outputs);
-  const isUnconfirmed = status === 'result_unconfirmed';
   const isSound = config.outputKind === 'audio' || config.outputKind === 'sound_code';
   // The sheet itself would be a single frame there.
   const animated = outputs.find((output) => output.animated);
@@ -65,11 +47,11 @@ export function MediaOutputArea(props: MediaOutputAreaProps) {
       labels={{
         loading: t('media.generating'),
         pending: t('media.generating'),
-        failed: t(`queueStatus.${isUnconfirmed ? 'result_unconfirmed' : 'failed'}`),
-        retry: retryLabel,
+        failed: t('queueStatus.failed'),
+        retry: t('projects.retry'),
         empty: t('media.outputEmpty'),
       }}
-      {...{ error, isUnconfirmed, onRetry }}
+      error={error}
       progress={busy && activeJob ? { value: activeJob.progress, label: activeJob.label } : undefined}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: "Use in" does the same. */}

@@ -29,7 +29,7 @@ interface Inputs extends Pick<Entered, 'curationPreset'> {
 
 /** What something is made from, as it stands in the fields at one moment. */
 export interface Entered {
-  inputs: Pick<MediaHistoryInputs, 'prompt' | 'dropdowns' | 'background'>;
+  inputs: MediaHistoryInputs;
   referenceFiles: readonly File[];
   /** The answers of an earlier generation, for the next questions. */
   curationPreset: MediaHistoryInputs['curation'] | null;
@@ -137,27 +137,26 @@ export class MediaInputs {
   };
 
   /** Begins again with what an earlier generation was made from. */
-  readonly applyEntryInputs = async ({ inputs: given }: MediaHistoryEntry): Promise<void> => {
+  readonly applyEntryInputs = async ({ inputs }: MediaHistoryEntry): Promise<void> => {
     this.restorations += 1;
     const restoration = this.restorations;
-    const { inputs, curationPreset } = this.enteredFor(given);
-    const { prompt, dropdowns: dropdownValues, background: transparentBackground = false } = inputs;
-    const entered = { prompt, dropdownValues, transparentBackground, curationPreset };
-    this.state.setState({ ...entered, references: [], restoreFailureCount: 0 });
-    const { files, missing } = await this.whileReading(() => this.readReferences(given));
+    const { prompt, dropdowns, background = false, curation, references = [] } = inputs;
+    this.state.setState({
+      prompt,
+      dropdownValues: resolveDropdownValues(this.config.dropdowns, dropdowns),
+      transparentBackground: background,
+      curationPreset: Object.keys(curation).length > 0 ? curation : null,
+      references: [],
+      restoreFailureCount: 0,
+    });
+    const read = await this.whileReading(() =>
+      Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath))),
+    );
     if (restoration !== this.restorations) return;
-    this.state.setState({ restoreFailureCount: missing });
+    const files = read.flatMap(fulfilled);
+    this.state.setState({ restoreFailureCount: read.length - files.length });
     this.fillSlots(0, files);
   };
-
-  /** What an earlier generation was made from, beside what stands in the fields; null when its references aren't all there. */
-  async readEntry({ inputs }: MediaHistoryEntry): Promise<Entered | null> {
-    const { files: referenceFiles, missing } = await this.readReferences(inputs);
-    if (missing === 0) return { ...this.enteredFor(inputs), referenceFiles };
-    // With fewer it would be paid for, and be something else.
-    this.state.setState({ restoreFailureCount: missing });
-    return null;
-  }
 
   /** While references are on their way, something would be made without them. */
   areRead(): boolean {
@@ -184,9 +183,11 @@ export class MediaInputs {
       transparentBackground,
       curationPreset,
     } = this.state.getState();
+    const referenceFiles = references.flatMap((slot) => slot?.file ?? []);
+    const referenceCount = referenceFiles.length;
     return {
-      inputs: { prompt, dropdowns, background: transparentBackground },
-      referenceFiles: references.flatMap((slot) => slot?.file ?? []),
+      inputs: { prompt, referenceCount, dropdowns, background: transparentBackground, curation: {} },
+      referenceFiles,
       curationPreset,
     };
   }
@@ -194,23 +195,6 @@ export class MediaInputs {
   /** A generation has begun with what stands here: answers from before and notices have done their part. */
   noteTaken(): void {
     this.state.setState({ curationPreset: null, restoreFailureCount: 0, unreadableFiles: [] });
-  }
-
-  private enteredFor({ prompt, dropdowns, background, curation }: MediaHistoryInputs): Omit<Entered, 'referenceFiles'> {
-    return {
-      inputs: {
-        prompt,
-        dropdowns: resolveDropdownValues(this.config.dropdowns, dropdowns),
-        background: background === true,
-      },
-      curationPreset: Object.keys(curation).length > 0 ? curation : null,
-    };
-  }
-
-  private async readReferences({ references = [] }: MediaHistoryInputs) {
-    const read = await Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath)));
-    const files = read.flatMap(fulfilled);
-    return { files, missing: read.length - files.length };
   }
 
   /** The first file takes the slot, the others the empty ones. */

@@ -8,7 +8,6 @@ import { createGenerationJob } from '../../../projects/results/queueJobs';
 import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { CurationQuestions, MediaGenerateRequest } from '../../generation/mediaGeneration';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
-import { entry } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { MediaWork } from './mediaWork';
 
@@ -92,35 +91,20 @@ it('costs what was shown at the press', async () => {
   expect(requests).toMatchObject([{ inputs: { prompt: 'Halt!' }, config: { creditCost: 3 } }]);
 });
 
-it('tries again with what has failed, also when something new is typed while its references come', async () => {
-  const { work, inputs, plugin, requests, file } = startWork('image.artwork');
-  const references = [{ name: 'hero.png', localPath: 'https://x/hero.png' }];
-  const failed = { prompt: 'A lighthouse', referenceCount: 1, dropdowns: {}, curation: {}, references };
-  const retrying = work.retry(plugin, entry({ status: 'failed', inputs: failed }));
-  inputs.setPrompt('A har');
-  file.open(new Blob(['.'], { type: 'image/png' }));
-  await retrying;
-  expect(requests).toMatchObject([{ inputs: { prompt: 'A lighthouse' }, referenceFiles: [{ name: 'hero.png' }] }]);
-});
-
-it('tries again what has just failed with its references and answers, and leaves alone what is half typed', async () => {
-  const { work, inputs, plugin, services, analysis, phase } = startWork('ui_icon.ingame_icon');
+it('makes what has failed again from what still stands in the fields, and tells no more of the failure', async () => {
+  const { work, inputs, plugin, services } = startWork('image.artwork');
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const generate = vi.fn((_: MediaGenerateRequest) => Promise.reject(new Error('Busy.')));
   services.mediaGeneration.generate = generate;
   inputs.setPrompt('An old sword');
   await inputs.addReferencesAt(0, [picture('sword.png')]);
   work.start(plugin);
-  analysis.open({ groups: [], defaults: { object: ['sword'] } });
-  await vi.waitFor(() => expect(phase()).toBe('failed'));
-  inputs.setPrompt('A sh');
-  inputs.removeReference(0);
-  await work.retry(plugin, entry({ status: 'failed' }));
-  await vi.waitFor(() => expect(generate).toHaveBeenCalledTimes(2));
+  const failed = [{ status: 'failed', error: 'Busy.', inputs: { prompt: 'An old sword' } }];
+  await vi.waitFor(() => expect(work.state.getState().entries).toMatchObject(failed));
+  work.start(plugin);
+  expect(work.state.getState().entries).toMatchObject([{ status: 'pending' }]);
   const [first, second] = generate.mock.calls.map(([{ inputs, referenceFiles }]) => ({ inputs, referenceFiles }));
   expect(second).toEqual(first);
-  expect(second).toMatchObject({ inputs: { prompt: 'An old sword' }, referenceFiles: [{ name: 'sword.png' }] });
-  expect(inputs.take()).toMatchObject({ inputs: { prompt: 'A sh' }, referenceFiles: [] });
 });
 
 it('is free as soon as people cancel at a question, and shows nothing of that sheet again', async () => {
@@ -141,7 +125,7 @@ it('is free as soon as people cancel at a question, and shows nothing of that sh
 });
 
 it('shows a result in place of the failure when it is found after all', async () => {
-  const { work, inputs, plugin, services, phase } = startWork('image.artwork');
+  const { work, inputs, plugin, services } = startWork('image.artwork');
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   let status = 'result_unconfirmed';
   services.queue = { list: async () => [{ id: 'job_1', status }] } as unknown as AppServices['queue'];
@@ -149,20 +133,23 @@ it('shows a result in place of the failure when it is found after all', async ()
   services.mediaGeneration.generate = () => Promise.reject(unanswered);
   inputs.setPrompt('A lighthouse');
   work.start(plugin);
-  await vi.waitFor(() => expect(phase()).toBe('failed'));
+  const statuses = () => work.state.getState().entries.map(({ status }) => status);
+  await vi.waitFor(() => expect(statuses()).toEqual(['error']));
   queueRevisionStore.getState().bump();
   await Promise.resolve();
-  expect(phase()).toBe('failed');
+  // People who have seen it fail don't pay again because they were elsewhere meanwhile.
+  work.fresh.dropFailed();
+  expect(statuses()).toEqual(['error']);
   status = 'succeeded';
   queueRevisionStore.getState().bump();
-  await vi.waitFor(() => expect([phase(), work.state.getState().entries]).toEqual(['made', []]));
+  await vi.waitFor(() => expect(statuses()).toEqual([]));
 });
 
 it.each([
-  ['is being made', { workChannelId: 9, requestMessageId: 70 }, 'msg_70', 'pending', 'idle'],
-  ['may be made', { sent: { category: 'IMAGE', after: 1, fields: {} } }, 'job_1', 'result_unconfirmed', 'failed'],
-])('shows after a new start that something %s, until it is found', async (_what, result, id, status, shown) => {
-  const { work, services, phase } = startWork('image.artwork');
+  ['is being made', { workChannelId: 9, requestMessageId: 70 }, 'msg_70', 'pending'],
+  ['may be made', { sent: { category: 'IMAGE', after: 1, fields: {} } }, 'job_1', 'error'],
+])('shows after a new start that something %s, until it is found', async (_what, result, id, status) => {
+  const { work, services } = startWork('image.artwork');
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const place = { projectId: 'prj_1', pluginType: 'image.artwork' };
   const job = { ...createGenerationJob({ ...place, pluginName: 'Artwork' }, 'A lighthouse'), id: 'job_1', result };
@@ -182,17 +169,14 @@ it.each([
   vi.useRealTimers();
   await takenUp;
   expect(work.state.getState().entries).toMatchObject([{ id, status, inputs: { prompt: 'A lighthouse' } }]);
-  expect(phase()).toBe(shown);
   // The service has told which message it has become.
   jobs[0]!.result = { workChannelId: 9, requestMessageId: 70 } as typeof result;
   queueRevisionStore.getState().bump();
   const isMade = [{ id: 'msg_70', status: 'pending' }];
   await vi.waitFor(() => expect(work.state.getState().entries).toMatchObject(isMade));
-  expect(phase()).toBe('idle');
   jobs[0]!.status = 'succeeded';
   queueRevisionStore.getState().bump();
   await vi.waitFor(() => expect(work.state.getState().entries).toEqual([]));
-  expect(phase()).not.toBe('failed');
 });
 
 it('says after a new start that the references are to be chosen again, until they are', async () => {
@@ -204,8 +188,6 @@ it('says after a new start that the references are to be chosen again, until the
   };
   restart();
   const again = restart();
-  // Also while something else, which has failed, is tried again.
-  await again.readEntry(entry({ status: 'failed' }));
   expect(again.state.getState().restoreFailureCount).toBe(1);
   await again.addReferencesAt(0, [picture('style.png')]);
   expect(again.state.getState().restoreFailureCount).toBe(0);

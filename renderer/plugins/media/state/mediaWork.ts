@@ -5,9 +5,8 @@ import type { AppServices } from '../../../core/services';
 import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
-import type { Unsaved } from '../../generation/explainUnsaved';
 import { FreshEntries } from '../../generation/freshEntries';
-import type { Kept } from '../../generation/keepResult';
+import { mediaEntryId } from '../../generation/mediaOutputs';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
 import { presetCurationAnswers } from '../../inputs/inputValues';
@@ -20,27 +19,21 @@ type Curation = MediaHistoryInputs['curation'];
 interface Order extends Entered {
   plugin: MediaPlugin;
   creditCost: number;
-  /** What people, or the service, have answered to the questions before a generation. */
-  answers?: Curation;
 }
 
 type MediaRun =
   | { phase: 'idle' }
   /** Asks what the prompt leaves open, before anything is paid for. */
   | { phase: 'asking'; order: Order; groups: readonly CurationGroup[]; defaults: Curation; isAnalyzing: boolean }
-  | { phase: 'making'; entryId: string }
+  | { phase: 'making' }
   | { phase: 'made' }
   /** The service wants to know something before it goes on. */
-  | { phase: 'questioned'; entryId: string; request: SpriteCurationRequest }
-  /** Without an entry, nothing was begun; without an order, it was before the last start. */
-  | { phase: 'failed'; entryId: string | null; failure: unknown; order?: Order };
+  | { phase: 'questioned'; request: SpriteCurationRequest };
 
 interface MediaWorkState {
   run: MediaRun;
   /** What the history doesn't list yet: what is being made, was made or has failed. The newest first. */
   entries: readonly MediaHistoryEntry[];
-  /** The last result that could not be saved, until the next one is asked for. */
-  unsaved: (Unsaved & { entryId: string }) | null;
 }
 
 /** The plugin as the catalogue has it now. */
@@ -54,7 +47,7 @@ const drafts = new DraftsOnDisk('quorvel_media_drafts_v1', InputsDraft);
 /** What one plugin of a project makes, one thing at a time, from what was entered to the result. It goes on while people are elsewhere. */
 export class MediaWork {
   readonly inputs: MediaInputs;
-  readonly state = createStore<MediaWorkState>(() => ({ run: { phase: 'idle' }, entries: [], unsaved: null }));
+  readonly state = createStore<MediaWorkState>(() => ({ run: { phase: 'idle' }, entries: [] }));
   /** Changes the entries of the state. */
   readonly fresh: FreshEntries;
   private answerQuestion: (answers: readonly CurationAnswer[] | null) => void = () => {};
@@ -67,16 +60,7 @@ export class MediaWork {
     /** Where it is, for what is entered there. */
     place: string,
   ) {
-    this.fresh = new FreshEntries(services, this.state, (messageId) => `msg_${messageId}`, {
-      onUnknown: (failure, entryId) => {
-        if (this.state.getState().run.phase === 'idle') this.show({ phase: 'failed', entryId, failure });
-      },
-      onKnown: (failure, job) => {
-        const { run } = this.state.getState();
-        const isShown = run.phase === 'failed' && run.failure === failure;
-        if (isShown) this.show({ phase: job?.status === 'succeeded' ? 'made' : 'idle' });
-      },
-    });
+    this.fresh = new FreshEntries(services, this.state, mediaEntryId);
     this.inputs = new MediaInputs(services, config, drafts.find(place));
     this.inputs.state.subscribe(() => {
       if (this.isOwnerHere()) drafts.keep(place, this.inputs.draft());
@@ -85,15 +69,16 @@ export class MediaWork {
 
   /** Asks what is open, if anything is, and generates. */
   start(plugin: MediaPlugin): void {
-    if (this.inputs.areRead() && this.begin(plugin, this.inputs.take())) this.inputs.noteTaken();
-  }
-
-  /** Makes what has failed once more, whatever stands in the fields by now. */
-  async retry(plugin: MediaPlugin, failed?: MediaHistoryEntry): Promise<void> {
-    const { run } = this.state.getState();
-    const order = run.phase === 'failed' && run.order;
-    const entered = order || (failed && (await this.inputs.readEntry(failed)));
-    if (entered) this.begin(plugin, entered);
+    const { config } = plugin;
+    const { phase } = this.state.getState().run;
+    const entered = this.inputs.take();
+    const isFree = phase === 'idle' || phase === 'made';
+    if (!isFree || !this.inputs.areRead() || !isEnough(entered, config)) return;
+    this.inputs.noteTaken();
+    const { prompt, dropdowns } = entered.inputs;
+    const order = { ...entered, plugin, creditCost: estimateCreditCost(config, dropdowns, prompt.length) };
+    if (config.curation.length === 0) void this.generate(order, {});
+    else void this.ask(order);
   }
 
   /** The questions before a generation are answered. */
@@ -113,26 +98,8 @@ export class MediaWork {
     else this.answer(null);
   }
 
-  forgetFailure(): void {
-    const { run } = this.state.getState();
-    if (run.phase !== 'failed') return;
-    this.fresh.drop(({ id }) => id === run.entryId);
-    this.show({ phase: 'idle' });
-  }
-
   private isOwnerHere(): boolean {
     return SessionStore.getState().accountId === presentAccountId(this.accountId);
-  }
-
-  /** Whether it has begun. */
-  private begin(plugin: MediaPlugin, entered: Entered & Pick<Order, 'answers'>): boolean {
-    const { phase } = this.state.getState().run;
-    if (!['idle', 'made', 'failed'].includes(phase) || !isEnough(entered, plugin.config)) return false;
-    const { prompt, dropdowns } = entered.inputs;
-    const order = { ...entered, plugin, creditCost: estimateCreditCost(plugin.config, dropdowns, prompt.length) };
-    if (order.answers || plugin.config.curation.length === 0) void this.generate(order, order.answers ?? {});
-    else void this.ask(order);
-    return true;
   }
 
   private async ask(order: Order): Promise<void> {
@@ -158,7 +125,9 @@ export class MediaWork {
       else this.show({ phase: 'asking', ...usual });
     } catch (failure) {
       console.warn('Curation analysis failed.', failure);
-      if (isCurrent()) this.show({ phase: 'failed', entryId: null, failure, order });
+      if (!isCurrent()) return;
+      this.fresh.fail(this.fresh.begin(order.inputs, order.creditCost), failure);
+      this.show({ phase: 'idle' });
     }
   }
 
@@ -166,26 +135,26 @@ export class MediaWork {
     if (!this.isOwnerHere()) return this.show({ phase: 'idle' });
     const { referenceFiles, creditCost } = order;
     const { context, config } = order.plugin;
-    const inputs: MediaHistoryInputs = { ...order.inputs, referenceCount: referenceFiles.length, curation };
+    const inputs = { ...order.inputs, curation };
     let entry = this.fresh.begin(inputs, creditCost);
     const make = (id = entry.id) => {
       const earlierId = entry.id;
       entry = { ...entry, id };
       this.fresh.list(entry, earlierId);
-      this.show({ phase: 'making', entryId: id });
+      this.show({ phase: 'making' });
     };
-    this.state.setState({ run: { phase: 'making', entryId: entry.id }, unsaved: null });
+    this.show({ phase: 'making' });
     let isCancelled = false;
     try {
-      const { historyEntry, kept } = await this.services.mediaGeneration.generate({
+      const { historyEntry } = await this.services.mediaGeneration.generate({
         context,
         config: { outputKind: config.outputKind, creditCost },
         inputs,
         referenceFiles,
-        onAccepted: (messageId) => make(`msg_${messageId}`),
+        onAccepted: (messageId) => make(mediaEntryId(messageId)),
         onSpriteCuration: async (request, signal) => {
-          this.fresh.list(null, entry.id);
-          this.show({ phase: 'questioned', entryId: entry.id, request });
+          this.fresh.list({ ...entry, status: 'asking' });
+          this.show({ phase: 'questioned', request });
           const answers = await new Promise<readonly CurationAnswer[] | null>((answer) => {
             this.answerQuestion = answer;
             signal.addEventListener('abort', () => answer(null));
@@ -194,6 +163,7 @@ export class MediaWork {
           else {
             // The service is told while people go on with something else.
             isCancelled = true;
+            this.fresh.list(null, entry.id);
             this.show({ phase: 'idle' });
           }
           return answers;
@@ -201,20 +171,12 @@ export class MediaWork {
       });
       this.fresh.list(historyEntry, entry.id);
       this.show({ phase: 'made' });
-      void kept.then((outcome) => this.noteKept(historyEntry.id, outcome));
     } catch (failure) {
       if (isCancelled) return;
       console.warn('Media generation failed.', failure);
       this.fresh.fail(entry, failure);
-      this.show({ phase: 'failed', entryId: entry.id, failure, order: { ...order, answers: curation } });
+      this.show({ phase: 'idle' });
     }
-  }
-
-  private noteKept(entryId: string, kept: Kept): void {
-    const { entry } = kept;
-    // The history may list it by now, and knows better then.
-    if (entry && this.state.getState().entries.some(({ id }) => id === entryId)) this.fresh.list(entry);
-    if (!kept.isKept) this.state.setState({ unsaved: { ...kept, entryId } });
   }
 
   private show(run: MediaRun): void {

@@ -6,7 +6,6 @@ import { gate } from '../../../core/testing/gate';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import type { PluginCategory } from '../../../projects/model/pluginDefinition';
 import { mediaHistoryRevisionStore } from '../../../projects/model/revisionStores';
-import { GenerationUnanswered } from '../../generation/generationErrors';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
 import type { SpriteCurationRequest } from '../../generation/serviceReplies';
@@ -153,26 +152,6 @@ it('shows nothing again that was deleted', async () => {
   expect(ids()).toEqual(['msg_2']);
 });
 
-it('says when nobody knows what became of a request, and when its result could not be saved', async () => {
-  const { result, press, requests } = renderWorkspace('image.artwork');
-  await press((media) => media.setPrompt('A lighthouse'));
-  await press((media) => media.startGenerate());
-  await press(() => requests[0]?.ends.open(Promise.reject(new GenerationUnanswered(null)) as never));
-  await waitFor(() => expect(result.current.isOutcomeUnknown).toBe(true));
-  await press((media) => media.forgetFailure());
-  expect([result.current.error, result.current.history, result.current.prompt]).toEqual([
-    undefined,
-    [],
-    'A lighthouse',
-  ]);
-
-  await press((media) => media.startGenerate());
-  const historyEntry = entry({ id: 'msg_41', outputs: [output({ url: 'https://x/b.png' })] });
-  const failure = new Error('The disk is full.');
-  await press(() => requests[1]?.ends.open(madeOf(historyEntry, { isKept: false, failure, willRetry: false })));
-  await waitFor(() => expect(result.current.unsaved).toMatchObject({ entryId: 'msg_41', failure }));
-});
-
 it('gives back what was entered for a plugin, to the same account only, and goes on while people are away', async () => {
   SessionStore.setState({ accountId: 'ann' });
   const application = startApplication();
@@ -197,34 +176,16 @@ it('gives back what was entered for a plugin, to the same account only, and goes
   expect(comeBack('ann')).toEqual(['A lighthouse', 'hero.png', false, ['msg_40']]);
 });
 
-it('tries again what has failed before the last start, with what it was made from', async () => {
-  const { result, press, requests } = renderWorkspace('image.artwork');
-  const inputs = { prompt: 'A lighthouse', referenceCount: 0, dropdowns: { imageDetail: 'photo' }, curation: {} };
-  await press((media) => media.retry(entry({ id: 'msg_40', status: 'failed', inputs })));
-  expect(requests.map(({ request }) => request.inputs)).toMatchObject([
-    { prompt: 'A lighthouse', dropdowns: { imageDetail: 'photo' } },
-  ]);
-
-  await press(() => requests[0]?.ends.open(Promise.reject(new Error('Busy.')) as never));
-  await press((media) => media.setPrompt('A harbour'));
-  await press((media) => media.retry(result.current.history[0]));
-  expect(requests[1]?.request.inputs).toEqual(requests[0]?.request.inputs);
-  expect(result.current.prompt).toBe('A harbour');
-  // The first failure is told once.
-  expect(result.current.history).toHaveLength(1);
-});
-
 it('asks what the service wants to know, and tells when it could not be asked', async () => {
   const { result, press, requests, analyses } = renderWorkspace('ui_icon.ui_panel');
   await press((media) => media.setPrompt('A shop window'));
   await press((media) => media.startGenerate());
   expect(result.current.run).toMatchObject({ phase: 'asking', isAnalyzing: true });
   await press(() => analyses[0]?.fail(new Error('The service is busy.')));
-  await waitFor(() => expect(result.current.error).toBe('The service is busy.'));
-  expect([result.current.run.phase, requests.length]).toEqual(['failed', 0]);
+  await waitFor(() => expect(result.current.history[0]?.error).toBe('The service is busy.'));
+  expect([result.current.run.phase, requests.length]).toEqual(['idle', 0]);
 
   await press((media) => media.startGenerate());
-  expect(result.current.error).toBeUndefined();
   const groups = [{ id: 'mood', label: 'Mood', options: ['Calm', 'Wild'], allowCustom: true }];
   await press(() => analyses[1]?.answer({ groups, defaults: { mood: ['Calm'] } }));
   await waitFor(() => expect(result.current.run).toMatchObject({ groups, defaults: { mood: ['Calm'] } }));

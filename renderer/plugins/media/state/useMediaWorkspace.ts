@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useServices } from '../../../core/services';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import { estimateCreditCost } from '../../inputs/creditEstimate';
@@ -10,6 +11,8 @@ import { useMediaInputs } from './useMediaInputs';
 /** Everything behind the workspace of one media plugin. */
 export function useMediaWorkspace(config: MediaInputConfig, context: GenerationContext, hasTime?: boolean) {
   const work = mediaWorkAt(useServices(), context);
+  // Whoever leaves has seen what has failed.
+  useEffect(() => work.fresh.dropFailed, [work]);
   const inputs = useMediaInputs(work.inputs);
   const history = useMediaHistory(context, work, hasTime);
   const generation = useMediaGeneration(work, config, context);

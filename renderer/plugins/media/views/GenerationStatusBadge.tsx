@@ -1,7 +1,6 @@
 import './media.css';
 import { CircleAlert } from 'lucide-react';
 import { translateKey } from '../../../text';
-import { classNames } from '../../../ui';
 
 interface GenerationStatusBadgeProps {
   status: string;
@@ -9,21 +8,20 @@ interface GenerationStatusBadgeProps {
   language: string;
 }
 
-/** Stands where a result will be, or would have been. The workspace tells of it aloud, not every card. */
+/** Stands where a result will be, or would have been. The workspace says it aloud, so the cards don't. */
 export function GenerationStatusBadge({ status, language }: GenerationStatusBadgeProps) {
-  const isUnknown = status === 'result_unconfirmed';
-  if (isUnknown || status === 'failed' || status === 'error') {
+  if (status === 'failed' || status === 'error') {
     return (
-      <span className={classNames('quorvel-generation-status', isUnknown ? 'text-warning' : 'text-danger')}>
+      <span role="alert" aria-live="off" className="quorvel-generation-status text-danger">
         <CircleAlert aria-hidden />
-        {translateKey(`queueStatus.${isUnknown ? status : 'failed'}`, language)}
+        {translateKey('queueStatus.failed', language)}
       </span>
     );
   }
   return (
-    <span className="quorvel-generation-status" data-running>
+    <span role="status" aria-live="off" className="quorvel-generation-status" data-running>
       <span aria-hidden className="quorvel-turning" />
-      {translateKey('media.generating', language)}
+      {translateKey(status === 'asking' ? 'media.waitingForAnswer' : 'media.generating', language)}
     </span>
   );
 }

@@ -1,18 +1,15 @@
 import './media.css';
 import { AudioLines, CircleAlert, Image } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { BaseButton, classNames, EmptyState } from '../../../ui';
+import { classNames, EmptyState } from '../../../ui';
 
 export type OutputState = 'ready' | 'empty' | 'failed' | 'pending' | 'loading';
 
 interface OutputStatePanelProps {
   state: OutputState;
-  labels: Record<'empty' | 'failed' | 'pending' | 'loading', string> & { retry: ReactNode };
+  labels: Record<'empty' | 'failed' | 'retry' | 'pending' | 'loading', string>;
   /** What failed. */
   error?: string;
-  /** The result may be there all the same. */
-  isUnconfirmed?: boolean;
-  onRetry?(): void;
   /** In percent. */
   progress?: { value: number; label: string };
   children?: ReactNode;
@@ -26,8 +23,6 @@ export function OutputStatePanel({
   state,
   labels,
   error,
-  isUnconfirmed = false,
-  onRetry,
   progress,
   children,
   empty,
@@ -39,15 +34,11 @@ export function OutputStatePanel({
       {state === 'ready' && children}
       {state === 'empty' && (empty ?? <p className="max-w-prose text-center text-muted">{labels.empty}</p>)}
       {state === 'failed' && (
-        <div className={classNames('quorvel-generation-status p-6', isUnconfirmed ? 'text-warning' : 'text-danger')}>
+        <div role="alert" className="quorvel-generation-status p-6 text-danger">
           <CircleAlert aria-hidden />
           {labels.failed}
           {error && <p className="max-w-prose text-center font-normal text-balance text-muted">{error}</p>}
-          {onRetry && (
-            <BaseButton size="sm" onClick={onRetry}>
-              {labels.retry}
-            </BaseButton>
-          )}
+          <small>{labels.retry}</small>
         </div>
       )}
       {isUnderWay && (

@@ -1,8 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { NavigationStore } from '../../../core/routes/navigationStore';
-import { formatNumber, useTranslation, useUiLanguage, useUiText } from '../../../text';
-import { Button, RangeInput } from '../../../ui';
+import { formatNumber, useUiLanguage, useUiText } from '../../../text';
+import { RangeInput } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { PanelBody } from '../../kit/PanelBody';
 import type { ThreeDMaker } from '../state/useThreeDMaker';
@@ -44,23 +43,12 @@ export function OperationPanel({ Icon, title, reason, children, action, maker }:
 }
 
 function StatusLine({ status }: OperationPanelProps['maker']) {
-  const { t } = useTranslation();
   if (!status) return null;
-  const { text, isFailure, lacksCredits } = status;
+  const { text, isFailure } = status;
   return (
-    <>
-      <p
-        role={isFailure ? 'alert' : 'status'}
-        className={isFailure ? 'production-hint text-danger' : 'production-hint'}
-      >
-        {text}
-      </p>
-      {lacksCredits && (
-        <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openCreditPacks()}>
-          {t('billing.creditPacks')}
-        </Button>
-      )}
-    </>
+    <p role={isFailure ? 'alert' : 'status'} className={isFailure ? 'production-hint text-danger' : 'production-hint'}>
+      {text}
+    </p>
   );
 }
 

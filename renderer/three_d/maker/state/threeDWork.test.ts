@@ -253,12 +253,13 @@ it('still warns after a new start of a conversion that nobody has answered', asy
   app.restart();
   start();
   await work.takeUp(offer().context);
-  expect(run()).toMatchObject({ phase: 'failed', failure: { name: 'GenerationUnanswered' } });
+  const { entries } = work.state.getState();
+  expect(entries).toMatchObject([{ status: 'error', error: expect.stringContaining('No answer came.') }]);
   await work.history.read(offer().context);
   expect(known().entry.id).toBe('msg_3d_70');
 
   messages.unshift({ id: 71, content: { mode: 'convert', source_message_id: 70, result: urlOf('robot.obj') } });
   await service.recoverPendingOperations();
   queueRevisionStore.getState().bump();
-  await vi.waitFor(() => expect([run().phase, work.state.getState().entries]).toEqual(['idle', []]));
+  await vi.waitFor(() => expect(work.state.getState().entries).toEqual([]));
 });

@@ -84,15 +84,7 @@ export class ThreeDWork {
     /** Nobody else pays for what is begun here. */
     private readonly accountId: string | null,
   ) {
-    this.fresh = new FreshEntries(services, this.state, modelEntryId, {
-      onUnknown: (failure) => {
-        if (this.state.getState().run.phase === 'idle') this.state.setState({ run: { phase: 'failed', failure } });
-      },
-      onKnown: (failure) => {
-        const { run } = this.state.getState();
-        if (run.phase === 'failed' && run.failure === failure) this.state.setState({ run: { phase: 'idle' } });
-      },
-    });
+    this.fresh = new FreshEntries(services, this.state, modelEntryId);
     this.history = new ThreeDHistory(services);
     this.history.state.subscribe(({ entries }, before) => {
       if (entries !== before.entries) this.fresh.drop((entry) => entries.some((listed) => tellsAll(listed, entry)));
@@ -231,7 +223,13 @@ export class ThreeDWork {
   view(viewed: View): void {
     this.isNewestWaiting = false;
     this.state.setState({ viewed });
+    this.forgetFailure();
   }
+
+  /** Whoever turns to another model, or leaves, has read why it has failed. */
+  readonly forgetFailure = (): void => {
+    if (this.state.getState().run.phase === 'failed') this.state.setState({ run: { phase: 'idle' } });
+  };
 
   private showResult({ id }: MediaHistoryEntry, operation: ThreeDOperation): void {
     const source = operation.kind === 'generate' ? null : operation.model.entry.id;

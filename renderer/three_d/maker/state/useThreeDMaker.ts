@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useServices } from '../../../core/services';
 import { explainUnsaved } from '../../../plugins/generation/explainUnsaved';
-import { lacksCredits } from '../../../plugins/generation/generationErrors';
+import { OutcomeUnknown } from '../../../plugins/generation/generationErrors';
 import { useHistoryBindingsRevision } from '../../../plugins/history/useHistoryBindingsRevision';
 import { useHistoryReload } from '../../../plugins/history/useHistoryReload';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
@@ -28,6 +28,7 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
   const offer = { context, creditCost: plugin.manifest.creditCost?.base ?? 0 };
   const work = threeDWorkAt(useServices(), context);
   const readHistory = useHistoryReadings(work, context);
+  useEffect(() => work.forgetFailure, [work]);
 
   const { run, entries: fresh, viewed } = useStore(work.state);
   const { entries: listed, contents, isReading, isRead, failure } = useStore(work.history.state);
@@ -84,22 +85,24 @@ const NO_FILE = 'Completed, but the server returned no result file.';
 interface WorkStatus {
   text: string;
   isFailure?: boolean;
-  lacksCredits?: boolean;
 }
 
 /** What runs, or how the last job has ended. */
 function useWorkStatus(work: ThreeDWork, entries: readonly MediaHistoryEntry[]): WorkStatus | null {
   const { t } = useTranslation();
   const text = useUiText();
-  const { run, unsaved } = useStore(work.state);
+  const { run, unsaved, entries: fresh } = useStore(work.state);
   const isHistoryLate = useStore(work.history.state, ({ failure }) => failure !== null);
   if (run.phase === 'running') return { text: text(run.text) };
-  if (run.phase === 'failed') {
-    return { text: text(failureText(run.failure)), isFailure: true, lacksCredits: lacksCredits(run.failure) };
+  if (run.phase === 'failed' && !(run.failure instanceof OutcomeUnknown)) {
+    return { text: text(failureText(run.failure)), isFailure: true };
   }
+  // Until it is found, also after a new start.
+  const lost = fresh.find(({ status }) => status === 'error');
+  if (lost?.error) return { text: lost.error, isFailure: true };
   const isSaved = entries.some(({ id, savedLocally }) => id === unsaved?.entryId && savedLocally);
   if (unsaved && !isSaved) return { text: explainUnsaved(unsaved), isFailure: true };
-  if (run.phase === 'idle') {
+  if (run.phase !== 'made') {
     // Begun before the last start, or on another computer.
     return entries.some(({ status }) => status === 'pending') ? { text: t('media.generating') } : null;
   }
