@@ -177,6 +177,7 @@ export class ModelStage {
       runtime.layout = layout;
       runtime.meshes = shading.register(root);
       applyTransform(runtime);
+      refreshSkinnedSkeletons(layout);
       changed();
       if (runtime.asset.visible) onLoaded(measure(layout).box);
       void pictures?.then(changed);

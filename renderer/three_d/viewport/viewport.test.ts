@@ -2,11 +2,15 @@ import {
   AnimationClip,
   Bone,
   BoxGeometry,
+  Float32BufferAttribute,
   Group,
   Mesh,
   MeshPhongMaterial,
   MeshStandardMaterial,
   type Object3D,
+  Skeleton,
+  SkinnedMesh,
+  Uint16BufferAttribute,
   Vector3,
   VectorKeyframeTrack,
 } from 'three';
@@ -201,6 +205,22 @@ describe('the view', () => {
     await draw();
     expect(shown.children).toHaveLength(0);
     expect(view.camera.radius).toBe(5);
+  });
+
+  it('turns to a rigged model that is staged beside the middle', async () => {
+    const geometry = new BoxGeometry(1, 2, 1);
+    const corners = geometry.attributes.position!.count;
+    geometry.setAttribute('skinIndex', new Uint16BufferAttribute(new Uint16Array(corners * 4), 4));
+    geometry.setAttribute('skinWeight', new Float32BufferAttribute(Array(corners).fill([1, 0, 0, 0]).flat(), 4));
+    const body = new SkinnedMesh(geometry, new MeshStandardMaterial());
+    const hip = bone('Hip', 0);
+    body.bind(new Skeleton([hip]));
+    const view = open();
+    const transform = { position: [-2.25, 0, 0], rotation: [0, 0, 0], scale: 1 } satisfies StagedModel['transform'];
+    view.setStage([{ id: 'a', url: 'a.glb', visible: true, transform }]);
+    answer('a.glb', new Group().add(hip, body));
+    await draw();
+    expect(view.camera.shows(measure(shown).box)).toBe(true);
   });
 
   it('loads nothing any more once the last staged model is taken away on its way', async () => {
