@@ -147,7 +147,7 @@ function EditorTab({ file, index, tabId, onClose, onMove, ...props }: EditorTabP
         ) : (
           warnings > 0 && <Dot tone="warning" label={t('code.sevWarning')} />
         )}
-        <span className={classNames('min-w-0 overflow-hidden text-ellipsis', isFileDirty(file) && 'italic')}>
+        <span className={classNames('min-w-0 overflow-hidden text-ellipsis', isFileDirty(file) && 'pr-0.5 italic')}>
           {name}
         </span>
         {missingFileIds.has(id) && <span className="text-danger"> ({t('code.explorerMissing')})</span>}
