@@ -37,8 +37,7 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
     void reload();
   }, [reload]);
 
-  const run = async (mark: string, failure: string, action: () => Promise<void>) => {
-    setBusy(mark);
+  const run = async (failure: string, action: () => Promise<void>) => {
     try {
       await action();
     } catch (error) {
@@ -48,16 +47,18 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
     }
   };
   const save = () =>
-    run('save', 'Save failed', async () => {
+    run('Save failed', async () => {
       const { project, setStatus } = editor();
       if (!project) return;
+      setBusy('save');
       setStatus(await saveToHistory(mediaHistory, context, await buildSpriteExportBundle(project)));
       await reload();
     });
   const open = (entry: MediaHistoryEntry) =>
-    run(entry.id, 'Load failed', async () => {
+    run('Load failed', async () => {
       let name = '';
       const shown = await openSprite(async (isStillCurrent) => {
+        setBusy(entry.id);
         const saved = await readEntrySprite(services, context, entry);
         name = saved.name;
         return loadEntrySprite(saved, isStillCurrent);
