@@ -36,7 +36,8 @@ export function FilledSlider({
   const at = shareOf({ value, min, max });
   return (
     <label className={classNames('quorvel-slider', className)} style={{ '--at': at } as CSSProperties}>
-      {!compact && <span>{label}</span>}
+      {/* A sign belongs to the value. */}
+      {!compact && <span className="whitespace-pre">{label.endsWith('±') ? label : `${label} `}</span>}
       <b>{text}</b>
       <input
         type="range"
