@@ -205,7 +205,7 @@ export function MediaWorkspace({ channel, plugin }: PluginWorkspaceProps) {
         compact={isPresentation}
       />
       {held.alert && (
-        <div role="alert" className="relative">
+        <div role="alert">
           <p className="quorvel-toast text-danger">{held.alert}</p>
         </div>
       )}

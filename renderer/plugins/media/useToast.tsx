@@ -3,7 +3,7 @@ import { type ReactNode, useCallback, useEffect, useState } from 'react';
 
 const SHOWN_MS = 2600;
 
-/** A short line at the top that goes by itself; the next one takes its place. */
+/** A short line at the bottom that goes by itself; the next one takes its place. */
 export function useToast(): { toast: ReactNode; showToast(text: string): void } {
   const [shown, setShown] = useState<{ text: string } | null>(null);
   useEffect(() => {
