@@ -35,16 +35,16 @@ export async function listOpenJobs(stores: OpenJobStores, place: PluginPlace): P
   }
 }
 
-async function readOpenJobs(
-  { queue, projects }: OpenJobStores,
-  { projectId, pluginType }: PluginPlace,
-): Promise<QueueJob[]> {
-  // What another account has asked for is looked for when that is back.
-  if ((await projects.getById(projectId))?.remoteConnectionAccess) return [];
-  const jobs = (await queue.listByProject(projectId)).filter(
+async function readOpenJobs(stores: OpenJobStores, { projectId, pluginType }: PluginPlace): Promise<QueueJob[]> {
+  const jobs = (await listOwnJobs(stores, projectId)).filter(
     (job) => job.pluginType === pluginType && isLookedFor(job),
   );
   return jobs.sort((one, other) => ageOf(other) - ageOf(one));
+}
+
+/** What another account has asked for is looked for when that is back. */
+export async function listOwnJobs({ queue, projects }: OpenJobStores, projectId: string): Promise<QueueJob[]> {
+  return (await projects.getById(projectId))?.remoteConnectionAccess ? [] : queue.listByProject(projectId);
 }
 
 /** Whether it ended without an outcome, and may still bring one. */

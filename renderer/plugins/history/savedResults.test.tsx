@@ -1,14 +1,18 @@
-import { renderHook } from '@testing-library/react';
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import type { Artifact } from '../../projects/model/artifact';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { PluginCategory } from '../../projects/model/pluginDefinition';
+import type { Project } from '../../projects/model/project';
+import { createGenerationJob } from '../../projects/results/queueJobs';
 import { entryGenerationContext } from './historyEntries';
 import { mergeCategoryHistory, mergeHistoryEntries } from './mergeHistory';
 import { resolveSavedLocally } from './savedLocally';
 import { channel, entry, output } from './testEntries';
 import { pluginsOfCategory } from './useCategoryHistory';
+import { useOtherWork } from './useOtherWork';
 import { useSaveOutput, useSaveOutputs } from './useSaveOutput';
 
 const url = 'https://x/hero.png';
@@ -63,6 +67,28 @@ it('never lets a page of the server hide a finished result, or show it again und
     ['msg_2', 'sprite.sprite', 0],
     ['msg_1', 'image.artwork', 1],
   ]);
+});
+
+it('lists what the other plugins of the tab are making, to whoever has asked for it', async () => {
+  const jobs = ['image.artwork', 'ui_icon.skill_icon', 'sound.bgm'].map((pluginType) => {
+    const context = { projectId: 'prj_1', pluginType, pluginName: pluginType };
+    return { ...createGenerationJob(context, 'A lighthouse'), status: 'running' };
+  });
+  const shownTo = async (project: Partial<Project>) => {
+    const getById = async () => project;
+    const services = { projects: { getById }, queue: { listByProject: async () => jobs } } as unknown as AppServices;
+    const { result } = renderHook(() => useOtherWork({ ...channel('image.artwork'), projectId: 'prj_1' }), {
+      wrapper: ({ children }) => (
+        <QueryClientProvider client={new QueryClient()}>
+          <ServicesProvider services={services}>{children}</ServicesProvider>
+        </QueryClientProvider>
+      ),
+    });
+    await act(() => new Promise((done) => setTimeout(done, 20)));
+    return result.current.map(({ pluginType, entry }) => [pluginType, entry.status]);
+  };
+  expect(await shownTo({})).toEqual([['ui_icon.skill_icon', 'pending']]);
+  expect(await shownTo({ remoteConnectionAccess: 'other-account' })).toEqual([]);
 });
 
 it('finds the files of results: where the history says, or where they were saved later', async () => {

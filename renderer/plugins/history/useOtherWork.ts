@@ -4,7 +4,7 @@ import { useServices } from '../../core/services';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { queueRevisionStore } from '../../projects/model/revisionStores';
 import { mediaEntryId } from '../generation/mediaOutputs';
-import { isLookedFor, openJobEntry } from '../generation/openJobs';
+import { isLookedFor, listOwnJobs, openJobEntry } from '../generation/openJobs';
 import type { ProjectPluginContext } from '../workspaces/projectPluginContext';
 import type { ServerHistoryItem } from './mergeHistory';
 
@@ -12,7 +12,7 @@ const NOTHING: readonly ServerHistoryItem[] = [];
 
 /** What the other plugins of a tab are making now, as their histories will list it. */
 export function useOtherWork({ projectId, pluginType, category }: ProjectPluginContext): readonly ServerHistoryItem[] {
-  const { queue } = useServices();
+  const services = useServices();
   const revision = queueRevisionStore((state) => state.revision);
   const listOthers = (jobs: readonly QueueJob[]) =>
     jobs.flatMap((job): ServerHistoryItem | [] => {
@@ -24,7 +24,7 @@ export function useOtherWork({ projectId, pluginType, category }: ProjectPluginC
     });
   const { data = NOTHING } = useQuery({
     queryKey: ['other-work', projectId, revision],
-    queryFn: () => queue.listByProject(projectId),
+    queryFn: () => listOwnJobs(services, projectId),
     placeholderData: keepPreviousData,
     gcTime: 0,
     // The list stays the same while only the progress changes.

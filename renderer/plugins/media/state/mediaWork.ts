@@ -5,6 +5,7 @@ import type { AppServices } from '../../../core/services';
 import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../../projects/model/mediaHistory';
+import { nowIso } from '../../../projects/model/recordValues';
 import { FreshEntries } from '../../generation/freshEntries';
 import { mediaEntryId } from '../../generation/mediaOutputs';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
@@ -50,6 +51,8 @@ export class MediaWork {
   readonly state = createStore<MediaWorkState>(() => ({ run: { phase: 'idle' }, entries: [] }));
   /** Changes the entries of the state. */
   readonly fresh: FreshEntries;
+  /** What is older was tried before the last start. */
+  readonly since = nowIso();
   private answerQuestion: (answers: readonly CurationAnswer[] | null) => void = () => {};
 
   constructor(

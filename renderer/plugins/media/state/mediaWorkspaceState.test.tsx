@@ -5,7 +5,9 @@ import { SessionStore } from '../../../core/sessionStore';
 import { gate } from '../../../core/testing/gate';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import type { PluginCategory } from '../../../projects/model/pluginDefinition';
+import type { QueueJob } from '../../../projects/model/queueJob';
 import { mediaHistoryRevisionStore } from '../../../projects/model/revisionStores';
+import { createGenerationJob } from '../../../projects/results/queueJobs';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
 import type { SpriteCurationRequest } from '../../generation/serviceReplies';
@@ -137,6 +139,28 @@ it('takes no history for empty that the project can’t give', async () => {
   mediaHistory.listEntries = async () => Promise.reject(busy);
   const { result } = renderWorkspace('image.artwork', application);
   await waitFor(() => expect(result.current.historyFailure).toBe(busy));
+});
+
+it('tells nothing of a request from before the last start above what was made since', async () => {
+  const made = entry({
+    id: 'msg_41',
+    createdAt: new Date().toISOString(),
+    outputs: [output({ url: 'https://x/a.png' })],
+  });
+  const application = startApplication([made]);
+  const context = { projectId: 'prj_1', pluginType: 'image.artwork', pluginName: 'Artwork' };
+  const job = createGenerationJob(context, 'A lighthouse');
+  const lost: QueueJob = {
+    ...job,
+    status: 'result_unconfirmed',
+    result: { sent: { category: 'IMAGE', after: 1, fields: {} } },
+    audit: { ...job.audit, createdAt: new Date(Date.now() - 60_000).toISOString() },
+  };
+  const list = async () => [lost];
+  Object.assign(application.services.queue, { list, listByProject: list });
+  const { result } = renderWorkspace('image.artwork', application);
+  await waitFor(() => expect(result.current.history.map(({ id }) => id)).toEqual(['msg_41', lost.id]));
+  expect([result.current.history[1]?.status, result.current.error]).toEqual(['error', undefined]);
 });
 
 it('shows nothing again that was deleted', async () => {

@@ -13,8 +13,8 @@ export function useMediaGeneration(work: MediaWork, config: MediaInputConfig, co
     busy: run.phase === 'making' || run.phase === 'questioned',
     /** Questions are open: they have a button of their own. */
     isAsking: run.phase === 'asking' || run.phase === 'questioned',
-    /** Of the last try, until the next one. */
-    error: entries.find(({ error }) => error)?.error,
+    /** Of the last try since the start, until the next one. Earlier ones are only listed: newer results may stand above them. */
+    error: entries.find(({ error, createdAt }) => error && createdAt >= work.since)?.error,
     startGenerate: () => work.start({ config, context }),
     confirmGenerate: (answers: MediaHistoryInputs['curation']) => work.confirm(answers),
     submitSpriteCuration: (answers: readonly CurationAnswer[]) => work.answer(answers),
