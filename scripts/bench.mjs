@@ -171,7 +171,7 @@ async function timeTransfers({ count, length, partLength }) {
     }
     await files('writeFileBytes', { path, bytes: bytes.slice(sent), ahead });
     const arrived = performance.now();
-    const { contents: first, rest } = await files('readTextFile', { path });
+    const { contents: first, rest } = await files('readTextFile', { path, inParts: true });
     const parts = [first];
     for (let isLast = false; !isLast; ) {
       const next = await files('readRest', { name: rest.name });
