@@ -381,9 +381,12 @@ describe('a patch', () => {
     expect(await decisions()).toEqual(['rejected', '']);
   });
 
-  it('that can’t be made says why', async () => {
-    const reason = 'The project changed after this patch was generated.';
-    files.applyPatch.mockRejectedValue(new PatchConflict(new Map([[0, reason]])));
+  const reason = 'The project changed after this patch was generated.';
+  it.each([
+    ['doesn’t fit any more', new PatchConflict(new Map([[0, reason]]))],
+    ['fails for good', new Error(reason)],
+  ])('that %s says why', async (_, failure) => {
+    files.applyPatch.mockRejectedValueOnce(failure);
     await keep(proposal(change('a.gd')));
     const { chat } = await openChat();
     await chat.decide('m1', 0, true);
@@ -421,7 +424,7 @@ describe('a patch', () => {
 
   it.each([
     ['the disk has refused', Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' })],
-    ['people didn’t want to save over', new Error('a.gd was changed by another program.')],
+    ['people didn’t want to save over', new PatchWithheld('a.gd was changed by another program.')],
   ])('that %s can be approved again', async (_, failure) => {
     files.applyPatch.mockRejectedValueOnce(failure);
     await keep(proposal(change('a.gd')));

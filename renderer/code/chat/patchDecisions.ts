@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
-import { mayPass } from '../../core/errorCode';
+import { errorCode, mayPass } from '../../core/errorCode';
 import { getCurrentLanguage, translateKey } from '../../text';
 import { failureText } from '../../ui';
 import { type PatchCard, PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
@@ -65,7 +65,8 @@ export class PatchDecisions {
         keep(changes);
         return history.save();
       };
-      const edits = await files.applyPatch(patch, { card: { sessionId, messageId }, beforeWriting });
+      const card = { sessionId, messageId };
+      const edits = await files.applyPatch(patch, { card, proposedAt: message.patchSequence, beforeWriting });
       if (edits.length > 0) {
         const text = translateKey('code.changesApplied', getCurrentLanguage());
         history.put(sessionId, { id: this.newId(), role: 'assistant', kind: 'edits', text, edits });
@@ -77,7 +78,7 @@ export class PatchDecisions {
       const isWithheld = error instanceof PatchWithheld;
       if (!isWithheld) console.warn('Could not apply the approved Agent patch files.', error);
       // The patch is paid for: once there is room, or another program has let go of a file, people approve it again.
-      if (!(error instanceof PatchConflict) && mayPass(error)) {
+      if (isWithheld || (errorCode(error) !== undefined && mayPass(error))) {
         const reason = isWithheld ? error.reason && failureText(error.reason) : failureText(error);
         return keep(message.changes.map((change, place) => (place === index ? { ...change, reason } : change)));
       }

@@ -172,6 +172,11 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(editor.getPosition()).toMatchObject({ lineNumber: 4, column: 2 });
     type(editor, '!');
     expect(contentOf('a.cs')).toBe('\ufeffone\r\ntwo 😁\r\nmore\r\nt!hree');
+    // Above and below at once.
+    act(() => editor.setPosition({ lineNumber: 3, column: 2 }));
+    act(() => texts.change('/game/a.cs', '\ufeffnew\r\none\r\ntwo 😁\r\nmore\r\nt!hree!'));
+    expect(editor.getPosition()).toMatchObject({ lineNumber: 4, column: 2 });
+    act(() => editor.setPosition({ lineNumber: 5, column: 3 }));
     act(() => texts.change('/game/a.cs', 'one\ntwo'));
     type(editor, '?');
     expect(contentOf('a.cs')).toMatch(/^one\ntwo\?$/);

@@ -20,7 +20,7 @@ async function openFolder(unsaved: Record<string, string> = {}) {
     const content = unsaved[id];
     return content === undefined ? undefined : { id, name: '', content, savedContent: '' };
   };
-  return { fs, sources: new AgentSources({ rootPath: '/game', fs, texts: { find } }) };
+  return { fs, sources: new AgentSources({ rootPath: '/game', fs, texts: { find }, given: { add: vi.fn() } }) };
 }
 
 const query = (path: string, more: Partial<CodeQuery> = {}): CodeQuery => ({ queryId: path, path, ...more });
@@ -60,4 +60,15 @@ it('fails when a file can’t be read: the agent would take it for missing', asy
   vi.spyOn(fs as ExplorerFileSystem, 'readFiles').mockResolvedValue([null]);
   fs.readBytes = () => Promise.reject(new Error('EACCES'));
   await expect(sources.resolveQueries([query('a.gd', { query: 'one' })])).rejects.toThrow('EACCES');
+});
+
+it('gives the agent no letters that are lost: a text in another encoding goes as the file that it is', async () => {
+  const { fs, sources } = await openFolder();
+  const bytes = new Uint8Array([...new TextEncoder().encode('var one\n# '), 0xe9, 10]);
+  fs.readFiles = async () => [bytes];
+  const sent = vi.fn(async (file: File) => ({ attachmentId: `${file.size}` }));
+  const asked = [query('a.gd'), query('a.gd', { startLine: 1 }), query('a.gd', { startLine: 2 })];
+  const [whole, first, second] = await sources.resolveQueries(asked, sent);
+  expect(whole?.matches).toMatchObject([{ attachmentId: `${bytes.length}` }]);
+  expect([first?.matches, second?.matches]).toMatchObject([[{ content: 'var one' }], []]);
 });

@@ -13,6 +13,7 @@ import { codeFilePath, pathBaseName, SKIPPED_PROJECT_DIRS, SKIPPED_ROOT_FILES } 
 import type { ExplorerFileSystem } from '../model/codeServices';
 import { isFileDirty } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
+import type { GivenTexts } from '../patches/givenTexts';
 import { decodeSource } from '../services/readSourceFile';
 import { binaryTypeOf } from './sourceFileTypes';
 
@@ -23,13 +24,14 @@ interface Folder {
   rootPath: string;
   fs: Pick<ExplorerFileSystem, 'statFiles' | 'readFiles' | 'readBytes'>;
   texts: Pick<OpenTexts, 'find'>;
+  given: Pick<GivenTexts, 'add'>;
 }
 
 interface SourceFile {
   path: string;
   label: string;
   content: string;
-  /** Of a file that isn't text. */
+  /** The file itself, where it isn't a text, or not one in UTF-8: `content` has only what could be read of it. */
   sourceFile?: File;
 }
 
@@ -40,9 +42,10 @@ export class AgentSources {
     const file = (await this.readAll([reference.path])).get(reference.path);
     if (!file) return null;
     const { path, label, content, sourceFile } = file;
-    if (!sourceFile) return codeReferenceFromSelection({ ...reference, path }, content, label);
-    // A picture has no lines.
-    if (reference.startLine !== undefined) return null;
+    if (!sourceFile || reference.startLine !== undefined) {
+      const item = codeReferenceFromSelection({ ...reference, path }, content, label);
+      return item && isReadable(file, item.content) ? item : null;
+    }
     return { type: 'code_reference', path, startLine: 1, endLine: 1, content: '', label, sourceFile };
   }
 
@@ -68,6 +71,7 @@ export class AgentSources {
       const found = await this.readGroup(group.map(normalizeReferencePath));
       for (const [place, path] of group.entries()) if (found[place]) files.set(path, found[place]);
     }
+    for (const { path, content, sourceFile } of files.values()) if (!sourceFile) this.folder.given.add(path, content);
     return files;
   }
 
@@ -83,10 +87,13 @@ export class AgentSources {
         if (open && isFileDirty(open)) return { path, label, content: open.content };
         if (!path || !stats[place]?.isFile) return null;
         const bytes = contents[place];
-        const type = binaryTypeOf(label);
-        if (type) return bytes ? { path, label, content: '', sourceFile: new File([bytes], label, { type }) } : null;
+        const binaryType = binaryTypeOf(label);
+        const asItIs = (bytes: Uint8Array<ArrayBuffer>, type: string) => new File([bytes], label, { type });
+        if (binaryType) return bytes ? { path, label, content: '', sourceFile: asItIs(bytes, binaryType) } : null;
         // `readFiles` gives no reason for a failure; `readBytes` rejects with it.
-        return { path, label, content: decodeSource(bytes ?? (await fs.readBytes(id))).text };
+        const source = bytes ?? (await fs.readBytes(id));
+        const { text, readonlyReason } = decodeSource(source);
+        return { path, label, content: text, ...(readonlyReason && { sourceFile: asItIs(source, 'text/plain') }) };
       }),
     );
   }
@@ -98,6 +105,10 @@ function isWithheld(path: string): boolean {
   const isOutside = path === '' || segments.some((segment) => segment === '' || segment === '..');
   return isOutside || segments.some((name) => SKIPPED_PROJECT_DIRS.has(name)) || SKIPPED_ROOT_FILES.has(path);
 }
+
+/** A picture has no lines, and a text in another encoding only those without letters that are lost. */
+const isReadable = ({ content, sourceFile }: SourceFile, lines: string) =>
+  !sourceFile || (content !== '' && !lines.includes('\ufffd'));
 
 async function answer(
   query: CodeQuery,
@@ -121,11 +132,9 @@ async function answer(
   }
   const hasLines = startLine !== undefined || endLine !== undefined;
   const asksForNothing = !hasLines && delivery !== undefined && !query.query?.trim();
-  if (file.sourceFile || asksForNothing) return nothing;
-  const matches = findCodeSnippets(file.content, query).map((snippet) => ({
-    type: 'excerpt' as const,
-    path: file.path,
-    ...snippet,
-  }));
+  if (asksForNothing) return nothing;
+  const matches = findCodeSnippets(file.content, query)
+    .filter(({ content }) => isReadable(file, content))
+    .map((snippet) => ({ type: 'excerpt' as const, path: file.path, ...snippet }));
   return { queryId, matches, totalMatches: matches.length };
 }

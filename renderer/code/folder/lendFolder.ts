@@ -3,6 +3,7 @@ import { findExplorerNode } from '../explorer/explorerTree';
 import { codeFilePath, relativeCodePath } from '../model/codePaths';
 import type { CodeGraph } from '../model/codeServices';
 import { engineProfileOf } from '../model/engineProfile';
+import type { OpenFile } from '../model/openFile';
 import { applyAgentPatch, unsavedTexts } from '../patches/applyAgentPatch';
 import { AgentSources } from './agentSources';
 import { freeFileName } from './freeFileName';
@@ -12,19 +13,16 @@ const SCAFFOLD_FOLDERS: Readonly<Record<string, string>> = { cs: 'Assets/Scripts
 
 /** What the code chat may do with an open folder. */
 export function lendFolder(folder: OpenCodeFolder, codeGraph: CodeGraph): LentWorkbench {
-  const { place, rootPath, fs, tree, texts, journal, prepareRoot } = folder;
+  const { place, rootPath, fs, tree, texts, journal, given, prepareRoot } = folder;
   const sources = new AgentSources(folder);
+  const askAboutUnsaved = (files: readonly OpenFile[]) => folder.patching.ask(files);
   return {
     files: folder.onDisk
       ? {
           prepareRoot,
           reloadTree: () => tree.reload({ silent: true }),
           applyPatch: (patch, approval) =>
-            applyAgentPatch(
-              { folder: place, fs, texts, journal, codeGraph, askAboutUnsaved: (files) => folder.patching.ask(files) },
-              patch,
-              approval,
-            ),
+            applyAgentPatch({ folder: place, fs, texts, journal, given, codeGraph, askAboutUnsaved }, patch, approval),
           takeBackPatch: (reopen) => folder.takeBackPatch(reopen),
           buildCodeGraph: () => {
             const openPaths = texts.all().flatMap(({ id }) => relativeCodePath(rootPath, id) ?? []);

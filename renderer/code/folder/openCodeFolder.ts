@@ -17,6 +17,7 @@ import type { OpenFile, TextPlace } from '../model/openFile';
 import { Question } from '../model/question';
 import type { PatchCard } from '../model/sourceBundle';
 import type { PatchDirtyChoice } from '../patches/applyAgentPatch';
+import { GivenTexts } from '../patches/givenTexts';
 import { PatchJournal } from '../patches/patchJournal';
 import { onTerminalPrompt } from '../terminal/ptyClient';
 import { PtySessions } from '../terminal/ptySessions';
@@ -55,6 +56,7 @@ export class OpenCodeFolder {
   readonly terminals: PtySessions;
   readonly imports = new FileImports(this);
   readonly journal: PatchJournal;
+  readonly given: GivenTexts;
   /** Shown in the explorer until the same thing works. */
   readonly failures = new Failures();
   /** Why texts could not be saved, by their ids. */
@@ -88,6 +90,7 @@ export class OpenCodeFolder {
     });
     const editor = `code:${pluginType}:${rootName}`;
     this.journal = new PatchJournal(unsavedWork, { projectId, editor: `patch of ${editor}` });
+    this.given = new GivenTexts(unsavedWork, { projectId, editor: `agent of ${editor}` });
     this.texts = new FolderTexts({
       files: this.onDisk ? textsOnDisk(this.fs, scopedFs, this.prepareRoot) : textsInTree(this.tree),
       kept: new KeptTexts(unsavedWork, { projectId, editor }, rootPath, () => this.texts.all()),

@@ -10,6 +10,8 @@ export type PatchCard = z.infer<typeof PatchCard>;
 
 export interface PatchApproval {
   card: PatchCard;
+  /** When the agent has proposed it. */
+  proposedAt: number;
   /** Runs once nothing but the disk can stop the patch any more. */
   beforeWriting(): Promise<unknown>;
 }

@@ -1,14 +1,15 @@
 import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
 import type { ChatEdit } from '../../agents/sessions/chatMessage';
+import { failureText } from '../../ui';
 import { codeFilePath, isAbsoluteCodeRoot, relativeCodePath } from '../model/codePaths';
 import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeServices';
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
 import { type PatchApproval, PatchConflict, PatchWithheld } from '../model/sourceBundle';
-import { failedSave } from '../texts/failedSave';
 import { keepLineEnds } from '../texts/lineEnds';
-import { applyUnifiedPatches } from './applyUnifiedPatches';
+import { applyUnifiedPatches, type ProposedChange } from './applyUnifiedPatches';
 import { assertAllFit } from './assertAllFit';
+import type { GivenTexts } from './givenTexts';
 import { HalfPatchedError, patchFolder } from './patchFolder';
 import type { PatchJournal } from './patchJournal';
 import { patchTarget } from './patchPaths';
@@ -21,6 +22,7 @@ interface PatchedFolder {
   fs: ExplorerFileSystem;
   texts: OpenTexts;
   journal: PatchJournal;
+  given: GivenTexts;
   codeGraph: Pick<CodeGraph, 'findChanged' | 'invalidate'>;
   /** Asks what becomes of the unsaved edits in these files of the patch. */
   askAboutUnsaved(files: readonly OpenFile[]): Promise<PatchDirtyChoice>;
@@ -41,7 +43,7 @@ export const unsavedTexts = (rootPath: string, texts: Pick<OpenTexts, 'all'>) =>
     });
 
 /** A text with the same changes as its file; nothing when they don't fit any more. */
-function patchedText(changes: AgentPatch['changes'], content: string): string | undefined {
+function patchedText(changes: readonly ProposedChange[], content: string): string | undefined {
   try {
     const patched = applyUnifiedPatches(changes, [{ path: changes[0]?.path ?? '', content }]).at(-1)?.content;
     return patched && keepLineEnds(content, patched);
@@ -59,22 +61,24 @@ function besideEdits(failure: unknown, isForEdits: (place: number) => boolean): 
 
 /** Makes the changes that people have approved in the files and in the texts that are open. */
 export async function applyAgentPatch(
-  { folder, fs, texts, journal, codeGraph, askAboutUnsaved }: PatchedFolder,
-  { baseGraphVersion: graphVersion, changes }: AgentPatch,
+  { folder, fs, texts, journal, given, codeGraph, askAboutUnsaved }: PatchedFolder,
+  { baseGraphVersion: graphVersion, changes: proposed }: AgentPatch,
   approval?: PatchApproval,
 ): Promise<ChatEdit[]> {
   const { rootPath } = folder;
   if (!isAbsoluteCodeRoot(rootPath)) throw new Error('Agent patches require a local project folder.');
   const fileIdOf = (path: string) => codeFilePath(rootPath, patchTarget(path));
   const fileIds: string[] = [];
-  await assertAllFit(changes, ({ path }) => fileIds.push(fileIdOf(path)));
+  await assertAllFit(proposed, ({ path }) => fileIds.push(fileIdOf(path)));
+  const changes: readonly ProposedChange[] = approval ? await given.withBases(proposed, approval.proposedAt) : proposed;
   const openTargets = () => texts.all().filter(({ id }) => fileIds.includes(id));
 
-  // Before anything is saved: the agent knew the unsaved texts, and saving changes only where they lie.
+  // Only changes with a known base can be merged with what another program has written since. Asked before anything is saved:
+  // the agent knew the unsaved texts, and saving changes only where they lie.
   const changed = await codeGraph.findChanged({
     ...folder,
     graphVersion,
-    paths: changes.map(({ path }) => patchTarget(path)),
+    paths: changes.flatMap(({ path, base }) => (base === undefined ? patchTarget(path) : [])),
     overlays: unsavedTexts(rootPath, texts),
   });
   await assertAllFit(changes, ({ path }) => {
@@ -84,7 +88,13 @@ export async function applyAgentPatch(
   const unsaved = openTargets().filter(isFileDirty);
   const choice = unsaved.length > 0 ? await askAboutUnsaved(unsaved) : 'save';
   if (choice === 'cancel') throw new PatchWithheld();
-  if (choice === 'save') for (const file of unsaved) await texts.save(file.id).catch(failedSave(file));
+  if (choice === 'save') {
+    for (const { id, name } of unsaved) {
+      await texts.save(id).catch((error: unknown) => {
+        throw new PatchWithheld(`${name}: ${failureText(error)}`);
+      });
+    }
+  }
   const discarded = new Set(choice === 'discard' ? unsaved.map(({ id }) => id) : []);
 
   const known = new Map(openTargets().map(({ id, content }) => [id, content]));
@@ -117,6 +127,7 @@ export async function applyAgentPatch(
     }
     return results;
   });
+  if (approval) given.addMade(changes, approval.proposedAt);
   void codeGraph.invalidate(
     folder,
     results.map(({ path }) => patchTarget(path)),

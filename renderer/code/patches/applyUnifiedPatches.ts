@@ -1,10 +1,14 @@
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import { applyFilePatch } from './applyFilePatch';
+import { mergeTexts } from './mergeTexts';
 import { parseUnifiedDiff } from './parseUnifiedDiff';
 import { normalizePatchPath, patchTarget } from './patchPaths';
-import { UnifiedPatchError } from './unifiedPatchError';
+import { ChangedSinceError, UnifiedPatchError } from './unifiedPatchError';
 
-export type ProposedChange = Pick<PatchChange, 'path' | 'operation' | 'unifiedDiff'>;
+export interface ProposedChange extends Pick<PatchChange, 'path' | 'operation' | 'unifiedDiff'> {
+  /** The text that it was made for, where that is known. */
+  base?: string;
+}
 
 export type PatchedFile =
   | { path: string; operation: 'create' | 'modify'; content: string }
@@ -18,8 +22,9 @@ const OPERATIONS: ReadonlyMap<string, PatchedFile['operation']> = new Map([
 ]);
 
 /**
- * Computes what a list of changes makes of the current texts of its files; each change builds on those before it. Gives
- * one result for each change, or fails with a `UnifiedPatchError`.
+ * Computes what a list of changes makes of the current texts of its files; each change builds on those before it. Where the
+ * text is known that a change was made for, it is merged with what has happened since. Gives one result for each change, or
+ * fails with a `UnifiedPatchError`.
  */
 export function applyUnifiedPatches(
   changes: readonly ProposedChange[],
@@ -53,9 +58,13 @@ function applyChange(change: ProposedChange, text: string | undefined): PatchedF
     if (text !== undefined) throw new UnifiedPatchError(`File already exists: ${path}.`);
     return { path, operation, content: applyFilePatch(change.path, patch, '') };
   }
-  if (text === undefined) throw new UnifiedPatchError(`File does not exist: ${path}.`);
-  const content = applyFilePatch(change.path, patch, text);
-  if (operation === 'modify') return { path, operation, content };
-  if (content !== '') throw new UnifiedPatchError(`Delete patch does not remove the whole file: ${path}.`);
-  return { path, operation };
+  const { base = text } = change;
+  if (base === undefined) throw new UnifiedPatchError(`File does not exist: ${path}.`);
+  const patched = applyFilePatch(change.path, patch, base);
+  if (operation === 'delete' && patched !== '') {
+    throw new UnifiedPatchError(`Delete patch does not remove the whole file: ${path}.`);
+  }
+  const content = text === undefined ? null : text === base ? patched : mergeTexts(base, patched, text);
+  if (content === null || (operation === 'delete' && content !== '')) throw new ChangedSinceError();
+  return operation === 'delete' ? { path, operation } : { path, operation, content };
 }

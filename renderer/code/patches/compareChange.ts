@@ -1,10 +1,10 @@
-import type { PatchChange } from '../../agents/codeAgent/agentPatch';
 import { codeFilePath } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import type { DiffReview } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
 import { readSourceFile } from '../services/readSourceFile';
-import { applyUnifiedPatches } from './applyUnifiedPatches';
+import { applyUnifiedPatches, type ProposedChange } from './applyUnifiedPatches';
+import type { GivenTexts } from './givenTexts';
 import { parseUnifiedDiff } from './parseUnifiedDiff';
 import { patchTarget } from './patchPaths';
 
@@ -12,13 +12,14 @@ export interface ComparedFolder {
   rootPath: string;
   fs: Pick<ExplorerFileSystem, 'exists' | 'stat' | 'readBytes'>;
   texts: Pick<OpenTexts, 'find'>;
+  given: Pick<GivenTexts, 'withBases'>;
 }
 
 /** Stands for the lines between two places of a file. */
 const GAP = '⋯';
 
 /** The two sides that the diff itself holds. */
-function sidesOf(change: PatchChange): Pick<DiffReview, 'original' | 'modified'> {
+function sidesOf(change: ProposedChange): Pick<DiffReview, 'original' | 'modified'> {
   const { hunks } = parseUnifiedDiff(change);
   const sideWithout = (sign: '+' | '-') =>
     hunks
@@ -29,15 +30,16 @@ function sidesOf(change: PatchChange): Pick<DiffReview, 'original' | 'modified'>
 
 /** What a change makes of its file. Once it is decided on, the file may have gone on, and only the diff still tells. */
 export async function compareChange(
-  { rootPath, fs, texts }: ComparedFolder,
-  change: PatchChange,
-  isDecided: boolean,
+  { rootPath, fs, texts, given }: ComparedFolder,
+  change: ProposedChange,
+  { isDecided, proposedAt }: { isDecided: boolean; proposedAt: number },
 ): Promise<DiffReview> {
   const { path, operation } = change;
   if (isDecided) return { path, ...sidesOf(change) };
   const id = codeFilePath(rootPath, patchTarget(path));
+  const based = await given.withBases([change], proposedAt);
   const compareWith = (content: string): DiffReview => {
-    const [result] = applyUnifiedPatches([change], operation === 'create' ? [] : [{ path, content }]);
+    const [result] = applyUnifiedPatches(based, operation === 'create' ? [] : [{ path, content }]);
     return { path, original: content, modified: result?.content ?? '' };
   };
   const isThere = operation !== 'create' && (await fs.exists(id));

@@ -28,6 +28,8 @@ export type FolderUpdate = z.infer<typeof FolderUpdate>;
 /** The rollback has failed: some files hold the patch's text, others their own. */
 export class HalfPatchedError extends Error {
   override readonly name = 'HalfPatchedError';
+  /** It may pass: the next patch rolls back first. */
+  readonly code = 'HALF_PATCHED';
 }
 
 /**

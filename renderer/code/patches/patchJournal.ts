@@ -54,7 +54,9 @@ export class PatchJournal {
     const { card, files } = left.index;
     if (files.length > 0) {
       // On a drive that isn't there every file would seem to be gone.
-      if (!(await folder.fs.exists(folder.rootPath))) throw new Error(`Folder not found: ${folder.rootPath}`);
+      if (!(await folder.fs.exists(folder.rootPath))) {
+        throw Object.assign(new Error(`Folder not found: ${folder.rootPath}`), { code: 'ENOENT' });
+      }
       await takeBackUpdate(folder, left.index);
       // Only the card stays: what people write into the files from now on must not be rolled back.
       await this.begin({ card, files: [], newFolders: [] });

@@ -14,6 +14,12 @@ it.each([
   ['lines between two empty ones', 'a\r\nb\n\r\nc\nd', 'a\n\nb\n\nc\ndx', 'a\r\n\r\nb\n\r\nc\ndx'],
   ['an empty line after an old end', 'a\rb\r\nc\n', 'a\n\nc\n', 'a\r\r\nc\n'],
   ['an end of its own where the last line had none', 'a\r\nb\nc', 'a\nb\nc\nd', 'a\r\nb\nc\nd'],
+  [
+    'a table whose every line changes',
+    'k,a,b\r\n1,"x\ny",\r\n2,z,\r\n',
+    'k;a;b\n0;;\n1;"x\ny";"X\nY"\n2;z;Z\n',
+    'k;a;b\r\n0;;\r\n1;"x\ny";"X\nY"\r\n2;z;Z\r\n',
+  ],
 ])('keeps the line ends of %s', (_, before, text, expected) => {
   expect(keepLineEnds(before, text)).toBe(expected);
 });

@@ -6,6 +6,7 @@ import type { Monaco, SourceEditor, TextModel } from '../editor/loadEditor';
 import type { OpenFile, TextPlace } from '../model/openFile';
 import { copyWithHistory } from './copyWithHistory';
 import { hasOneLineEnd, keepLineEnds } from './lineEnds';
+import { changedLines } from './pairLines';
 import { replacementBetween } from './textEdit';
 import type { TextWithHistory } from './textWithHistory';
 
@@ -255,22 +256,42 @@ function replaceText(held: Extract<Held, { by: 'editor' }>, text: string): void 
   model.pushStackElement();
   if (firstEnd !== model.getEOL()) model.pushEOL(EndOfLineSequence[firstEnd === '\n' ? 'LF' : 'CRLF']);
   if (before !== after) {
-    const { start, end, text: replacement } = replacementBetween(before, after);
-    const range = monaco.Range.fromPositions(positionIn(before, start), positionIn(before, end));
-    model.pushEditOperations(null, [{ range, text: replacement }], () => null);
+    const edits = lineEdits(before.split('\n'), after.split('\n'));
+    model.pushEditOperations(
+      null,
+      edits.map(({ from, to, text }) => ({ range: monaco.Range.fromPositions(from, to), text })),
+      () => null,
+    );
   }
   model.pushStackElement();
   held.given = givenText(model, text);
 }
 
-function positionIn(text: string, offset: number): { lineNumber: number; column: number } {
-  let lineNumber = 1;
-  let start = 0;
-  for (let end = text.indexOf('\n'); end >= 0 && end < offset; end = text.indexOf('\n', start)) {
-    lineNumber += 1;
-    start = end + 1;
-  }
-  return { lineNumber, column: offset - start + 1 };
+interface Position {
+  lineNumber: number;
+  column: number;
+}
+
+/** One edit for each place where lines differ: a cursor between them stays in its line. */
+function lineEdits(old: readonly string[], now: readonly string[]): { from: Position; to: Position; text: string }[] {
+  return changedLines(old, now).map(({ at, count, lines }) => {
+    // Lines come and go with the line feed behind them, the last ones with the one before them.
+    const isEnd = at + count === old.length;
+    const above = isEnd ? old[at - 1] : undefined;
+    const piece = (part: readonly string[]) =>
+      part.length > 0 ? (above === undefined ? '' : '\n') + part.join('\n') + (isEnd ? '' : '\n') : '';
+    const before = piece(old.slice(at, at + count));
+    const { start, end, text } = replacementBetween(before, piece(lines));
+    const first =
+      above === undefined ? { lineNumber: at + 1, column: 1 } : { lineNumber: at, column: above.length + 1 };
+    return { from: positionAfter(first, before.slice(0, start)), to: positionAfter(first, before.slice(0, end)), text };
+  });
+}
+
+function positionAfter({ lineNumber, column }: Position, text: string): Position {
+  const lines = text.split('\n');
+  const last = lines.at(-1)!.length;
+  return { lineNumber: lineNumber + lines.length - 1, column: lines.length > 1 ? last + 1 : column + last };
 }
 
 /** The editor would keep the marks of a text that is gone, and show them when the file is opened again. */

@@ -1,7 +1,9 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, onTestFinished } from 'vitest';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
+import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
 import { setCurrentLanguage } from '../../text';
+import { GivenTexts } from '../patches/givenTexts';
 import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import { useChangeReview } from './useChangeReview';
 
@@ -15,7 +17,9 @@ it('says in the user’s language why a change can’t be compared', async () =>
   const patch = { baseGraphVersion: 0, validation: [], changes };
   const asked = { role: 'assistant', kind: 'patchApproval', text: '', patchSequence: 1 } as const;
   const message: ChatMessage = { ...asked, id: 'm', patch, changes };
-  const { result } = renderHook(() => useChangeReview({ rootPath: '/game', fs, texts: { find: () => undefined } }));
+  const given = new GivenTexts(memoryUnsavedWork(), { projectId: 'p', editor: 'agent' });
+  const folder = { rootPath: '/game', fs, texts: { find: () => undefined }, given };
+  const { result } = renderHook(() => useChangeReview(folder));
   await act(() => result.current.compare([message], 'm', 0));
   expect(result.current.review?.error).toBe('a.gd의 내용이 바뀌어 이 변경 사항이 맞지 않습니다.');
 });

@@ -25,10 +25,13 @@ export function useChangeReview(folder: ComparedFolder) {
       newest.current += 1;
       const own = newest.current;
       const isDecided = message.changes[index]?.decision !== undefined;
-      const next = await compareChange(folder, change, isDecided).catch((error: unknown): DiffReview => {
-        const { path } = change;
-        return { path, original: '', modified: '', error: patchFailureText(error, path) };
-      });
+      const { patchSequence: proposedAt } = message;
+      const next = await compareChange(folder, change, { isDecided, proposedAt }).catch(
+        (error: unknown): DiffReview => {
+          const { path } = change;
+          return { path, original: '', modified: '', error: patchFailureText(error, path) };
+        },
+      );
       if (own === newest.current) setReview(next);
     },
   };
