@@ -29,6 +29,7 @@ function Chat({ projectId }: { projectId: string }) {
     prepareRoot: async () => {},
     takeBackPatch: async () => {},
     buildCodeGraph: async () => emptyCodeGraph(false),
+    resolveCodeQueries: async () => [],
   } as unknown as SourceBundle;
   const chat = useCodeAgentChat({ projectId, pluginType: 'code.godot' }, { files, writeFile: () => {} });
   const actions = { onOpenFile: () => {}, onReviewPatch: () => {}, onPatchChangeDecision: () => {} };

@@ -59,7 +59,10 @@ export class AgentTurns {
       if (!running.has(turn)) return;
       if (!isKept) throw new MessageNotKept();
       running.show(turn, { phase: 'reading' });
-      const codeGraph = await files.buildCodeGraph();
+      // The agent may change a file that people have pasted lines of, without asking for it: it counts as given.
+      const pasted = question.input.references.map(({ path }) => ({ queryId: path, path, startLine: 1 }));
+      const reading = files.resolveCodeQueries(pasted).catch(() => []);
+      const [codeGraph] = await Promise.all([files.buildCodeGraph(), reading]);
       if (!running.has(turn) || !account.isCurrent()) return;
       running.show(turn, { phase: 'waiting' });
       const { manifest, body } = contextBuilder.build({ codeGraph, blocks, summary });

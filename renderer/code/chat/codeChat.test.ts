@@ -39,6 +39,7 @@ const fakeFiles = () => ({
   prepareRoot: vi.fn(async () => {}),
   buildCodeGraph: vi.fn(async () => emptyCodeGraph(false)),
   reloadTree: vi.fn(async () => {}),
+  resolveCodeQueries: vi.fn<SourceBundle['resolveCodeQueries']>(async () => []),
   applyPatch: vi.fn<SourceBundle['applyPatch']>(async (_, approval) => {
     await approval?.beforeWriting();
     return [];
@@ -128,6 +129,14 @@ describe('a turn', () => {
     await vi.waitFor(() => expect(chat.history.active.messages.at(-1)?.text).toContain('it was not sent'));
     expect(agent.runTurn).not.toHaveBeenCalled();
     expect(chat.isBusy(chat.history.active.id)).toBe(false);
+  });
+
+  it('has the file read of which people have pasted some lines: the agent may change it without asking for it', async () => {
+    const { chat } = await openChat();
+    const references = [{ path: 'a.gd', startLine: 3, endLine: 4, label: 'a.gd' }];
+    void chat.send({ ...choice, input: { ...says('Jump?'), references } });
+    await vi.waitFor(() => expect(agent.runTurn).toHaveBeenCalled());
+    expect(files.resolveCodeQueries).toHaveBeenCalledWith([expect.objectContaining({ path: 'a.gd' })]);
   });
 
   it('in doubt lets people go on, and its late answer comes where the doubt stood', async () => {

@@ -206,6 +206,10 @@ describe('the text', { timeout: 60_000 }, () => {
       return editor.getModel()?.getOptions().insertSpaces;
     });
     expect(indentations).toEqual([false, true, true]);
+    // A formatter has made spaces of the tabs.
+    act(() => texts.activate('/game/a.gd'));
+    act(() => texts.change('/game/a.gd', spaced));
+    expect(editor.getModel()?.getOptions().insertSpaces).toBe(true);
   });
 
   it('is completed where it is code, never where it is prose', async () => {

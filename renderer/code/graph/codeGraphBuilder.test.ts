@@ -198,17 +198,15 @@ describe('the version', () => {
         overlays: Object.entries(unsaved).map(([path, content]) => ({ path, content })),
       });
     const unsaved = { 'a.gd': 'ONE', 'new.json': '{}' };
-    // Files of others, and of engines, don't matter; what was typed since is asked about.
+    // Files of others, and of engines, don't matter.
     await write({ 'log.txt': '2', 'c.gd': '', 'later.gd': '', 'project.godot': 'newer' });
-    expect(await findChanged({ ...unsaved, 'b.gd': 'typed' })).toEqual([]);
+    expect(await findChanged(unsaved)).toEqual([]);
+    expect(await findChanged({ ...unsaved, 'b.gd': 'typed' })).toEqual(['b.gd']);
     expect(await findChanged()).toEqual(['a.gd', 'new.json']);
     await write(unsaved);
-    expect(await findChanged({ 'a.gd': 'more' })).toEqual([]);
+    expect(await findChanged()).toEqual([]);
     await write({ 'b.gd': 'three', 'data.json': '{ }' });
     expect(await findChanged()).toEqual(['b.gd', 'data.json']);
-    // Written here, and not by another program.
-    await builder.invalidate(folder, ['data.json']);
-    expect(await findChanged()).toEqual(['b.gd']);
     expect(await builder.findChanged({ ...folder, rootPath: '/other', graphVersion, paths: ['new.gd'] })).toEqual([
       'new.gd',
     ]);

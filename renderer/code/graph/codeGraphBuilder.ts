@@ -74,17 +74,13 @@ export class CodeGraphBuilder implements CodeGraph {
     const changed: string[] = [];
     for (const [place, entry] of told.entries()) {
       const unsaved = overlays.find(({ path }) => path === entry.path);
-      const texts = [contents[place], unsaved && new TextEncoder().encode(unsaved.content)];
-      if (!(await isAsTold(entry, states[place], texts))) changed.push(entry.path);
+      const text = unsaved ? new TextEncoder().encode(unsaved.content) : contents[place];
+      if (!(await isAsTold(entry, states[place], text))) changed.push(entry.path);
     }
     return changed;
   }
 
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void> {
-    for (const graph of this.told.values()) {
-      if (!paths || graph.rootPath !== folder.rootPath) continue;
-      graph.entries = graph.entries.filter(({ path }) => !paths.includes(path));
-    }
     return this.cache.invalidate(folder, paths);
   }
 
@@ -117,14 +113,12 @@ export class CodeGraphBuilder implements CodeGraph {
   }
 }
 
-/** The agent may have known what was typed in the file, or what it held before that. */
 async function isAsTold(
   { contentHash, size, modifiedAtMs }: CodeGraphFileEntry,
   now: FsStat | undefined,
-  texts: readonly (Uint8Array<ArrayBuffer> | null | undefined)[],
+  text: Uint8Array<ArrayBuffer> | null | undefined,
 ): Promise<boolean> {
   if (contentHash === null) return now?.size === size && now.modifiedAtMs === modifiedAtMs;
-  for (const text of texts) if (text && (await sha256(text)) === contentHash) return true;
   // Another program has locked the file for a moment. If it stays locked, writing fails anyway.
-  return now?.exists === true && !texts[0];
+  return text ? (await sha256(text)) === contentHash : now?.exists === true;
 }

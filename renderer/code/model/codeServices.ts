@@ -108,16 +108,12 @@ export interface CodeGraph {
   ): Promise<ProjectCodeGraph>;
   /**
    * Those of the given files (relative to the folder) for which the graph with this version is stale: they differ from
-   * it on the disk and in these unsaved texts. All of them, if it is the graph of another folder; none of the files
-   * that it doesn't have, nor of a graph from before a restart. What people have written here since doesn't count
-   * either: they go on while the agent works, and their own lines are no reason to give up its change.
+   * it, with these unsaved texts in place of their own. All of them, if it is the graph of another folder; none of the
+   * files that it doesn't have, nor of a graph from before a restart.
    */
   findChanged(
     folder: CodeFolder & { graphVersion: number; paths: readonly string[]; overlays?: readonly SourceOverlay[] },
   ): Promise<string[]>;
-  /**
-   * Drops the cache of these files (relative to the folder), which were written here: `findChanged` leaves them out from
-   * now on. Without paths any file may have changed, and only the cache is dropped.
-   */
+  /** Drops the cache of these files (relative to the folder), or of all. */
   invalidate(folder: CodeFolder, paths?: readonly string[]): Promise<void>;
 }

@@ -30,8 +30,6 @@ export interface SourceBundle extends Pick<SourceResolver, 'resolveCodeQueries'>
 
 /** People have unsaved edits in the files of a patch, and it wasn't made over them. They can still approve it. */
 export class PatchWithheld extends Error {
-  override readonly name = 'PatchWithheld';
-
   /** `reason` is what people don't know themselves. */
   constructor(readonly reason = '') {
     super(reason || 'Agent patch cancelled because target files have unsaved changes.');

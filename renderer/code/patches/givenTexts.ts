@@ -33,6 +33,8 @@ export class GivenTexts {
   }
 
   add(path: string, text: string, at = Date.now()): void {
+    // A scene with all its meshes in it would push out the others.
+    if (text.length > MOST_CHARACTERS / 2) return;
     if (this.texts.findLast((given) => given.path === path)?.text === text) return;
     this.texts.push({ path, at, piece: crypto.randomUUID(), text });
     this.texts.sort((one, other) => one.at - other.at);

@@ -52,6 +52,12 @@ it.each<[Does, string, now: string, expected: string | null]>([
   ],
   ['goes on in a function', 'have moved it', `${duck}\n${jump}`, `${duck}\n${jump}${shout}`],
   ['goes on in a function', 'go on in it, too', `${jump}\tmine()\n\n${duck}`, none],
+  [
+    'goes on in a function',
+    'have made spaces of all tabs',
+    base.replaceAll('\t', '    '),
+    `${jump}${shout}\n${duck}`.replaceAll('\t', '    '),
+  ],
   ['changes a line', 'have deleted it', duck, none],
   [
     'changes a line',

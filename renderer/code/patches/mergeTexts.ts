@@ -7,7 +7,8 @@ import { BYTE_ORDER_MARK, joinLines, splitLines } from './textLines';
  */
 export function mergeTexts(base: string, theirs: string, own: string): string | null {
   const linesOf = (text: string) => splitLines(text.replace(BYTE_ORDER_MARK, ''));
-  const [old, their, mine] = [linesOf(base), linesOf(theirs), linesOf(own)];
+  const reindent = indentingLike(own, base);
+  const [old, their, mine] = [linesOf(reindent(base)), linesOf(reindent(theirs)), linesOf(own)];
   const theirPlaces = new Map(sameLines(old, their));
   const merged: string[] = [];
   let [next, theirNext, myNext] = [0, 0, 0];
@@ -23,7 +24,16 @@ export function mergeTexts(base: string, theirs: string, own: string): string | 
   }
   if (hasTwins(merged, their, mine)) return null;
   const mark = own.startsWith(BYTE_ORDER_MARK) && merged.length > 0 ? BYTE_ORDER_MARK : '';
-  return mark + joinLines(merged, theirs.endsWith('\n'));
+  return mark + joinLines(merged, theirs.endsWith('\n') || own.endsWith('\n'));
+}
+
+/** A formatter may have made spaces of all tabs, or tabs of spaces: then what was written before follows. */
+function indentingLike(own: string, base: string): (text: string) => string {
+  const [now, old] = [own, base].map((text) =>
+    text.match(/^(?:\t| {2,})(?=\S)/gm)?.reduce((one, other) => (other.length < one.length ? other : one)),
+  );
+  if (!now || !old || own.includes(`\n${old}`)) return (text) => text;
+  return (text) => text.replace(new RegExp(`^(?:${old})+`, 'gm'), (all) => now.repeat(all.length / old.length));
 }
 
 function joinChanges(old: Lines, their: Lines, mine: Lines): Lines | null {

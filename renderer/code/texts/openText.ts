@@ -215,8 +215,7 @@ export class OpenText implements OpenFile {
     if (left && !left.isDisposed()) disposeModel(monaco, left);
     const language = languageForFileName(this.name);
     const model = monaco.editor.createModel(text, language, uri);
-    // Its engine indents GDScript with tabs. A file that has an indentation keeps its own.
-    if (language === 'gdscript') model.detectIndentation(false, model.getOptions().tabSize);
+    indentAsItIs(model);
     owners.set(model, this);
     model.onDidChangeContent(() => {
       if (!this.isChanging) this.edited();
@@ -264,7 +263,14 @@ function replaceText(held: Extract<Held, { by: 'editor' }>, text: string): void 
     );
   }
   model.pushStackElement();
+  indentAsItIs(model);
   held.given = givenText(model, text);
+}
+
+/** Its engine indents GDScript with tabs. A text that has an indentation keeps its own. */
+function indentAsItIs(model: TextModel): void {
+  const { insertSpaces, tabSize } = model.getOptions();
+  model.detectIndentation(insertSpaces && model.getLanguageId() !== 'gdscript', tabSize);
 }
 
 interface Position {

@@ -67,7 +67,19 @@ export function CodeWorkbenchLayout({
         {!bottomHidden && !isMaximized && (
           <Splitter between="rows" label={t('code.resizeBottomAria')} panel="after" {...layout.splitter('bottom')} />
         )}
-        {bottomHidden ? (
+        <div
+          className="code-workbench__bottom"
+          hidden={bottomHidden}
+          style={isMaximized ? { flex: 1 } : { height: bottomHeight, minHeight: WORKBENCH_PANEL_LIMITS.bottom[0] }}
+        >
+          {bottom({
+            headerActions: bottomActions,
+            fill: true,
+            tab: bottomTab,
+            onTabChange: (tab) => layout.setPanels({ ...panels, bottomTab: tab }),
+          })}
+        </div>
+        {bottomHidden && (
           <div className="flex h-7 flex-none items-center justify-end border-t border-line-soft px-2">
             <PanelButton
               size="sm"
@@ -75,18 +87,6 @@ export function CodeWorkbenchLayout({
               icon={<PanelBottomOpen aria-hidden />}
               onClick={() => setBottomHidden(false)}
             />
-          </div>
-        ) : (
-          <div
-            className="code-workbench__bottom"
-            style={isMaximized ? { flex: 1 } : { height: bottomHeight, minHeight: WORKBENCH_PANEL_LIMITS.bottom[0] }}
-          >
-            {bottom({
-              headerActions: bottomActions,
-              fill: true,
-              tab: bottomTab,
-              onTabChange: (tab) => layout.setPanels({ ...panels, bottomTab: tab }),
-            })}
           </div>
         )}
       </div>
