@@ -50,4 +50,16 @@ export function registerGdscriptLanguage({ languages }: Monaco): void {
     onEnterRules: [{ beforeText: BLOCK_START, action: { indentAction: languages.IndentAction.Indent } }],
     autoClosingPairs: [...pairs, ['"', '"'], ["'", "'"]].map(([open = '', close = '']) => ({ open, close })),
   });
+  // Where only the words of the file are suggested, Enter behind "pass" would take "passive". For all languages, or those words
+  // would make way for these.
+  languages.registerCompletionItemProvider('*', {
+    provideCompletionItems: (model, position) => {
+      const keywords = model.getLanguageId() === 'gdscript' ? [...tokens.keywords, 'true', 'false', 'null'] : [];
+      const { startColumn, endColumn } = model.getWordUntilPosition(position);
+      const { lineNumber } = position;
+      const range = { startLineNumber: lineNumber, endLineNumber: lineNumber, startColumn, endColumn };
+      const kind = languages.CompletionItemKind.Keyword;
+      return { suggestions: keywords.map((label) => ({ label, insertText: label, kind, range })) };
+    },
+  });
 }
