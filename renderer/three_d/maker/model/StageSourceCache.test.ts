@@ -57,13 +57,14 @@ it('reads a model where it lies in the project, and leaves it there when the 3D 
   expect(await disk.exists(own)).toBe(true);
 });
 
-it('fetches a model again of which the project has only half', async () => {
+it('shows the service’s model while the project has only half of one, and leaves that to whoever writes it', async () => {
   const { disk, fetched, show } = open();
   const own = '/sky/3d/robot.glb';
-  await disk.writeFileBytes(own, model(20, 40));
+  const half = model(20, 40);
+  await disk.writeFileBytes(own, half);
   await show('robot.glb', own);
   expect(fetched).toHaveBeenCalledTimes(1);
-  expect(await disk.readTextFile(own)).toContain('mock-download');
+  expect(await disk.readFileBytes(own)).toEqual(half);
 });
 
 it('keeps the copies within their limit: those go that were needed longest ago', async () => {

@@ -17,7 +17,7 @@ export class StageSourceCache {
   private readonly unreadable = new Set<string>();
 
   constructor(
-    private readonly fs: Pick<ScopedFileSystem, 'readFileBytes' | 'writeFileBytes' | 'delete'>,
+    private readonly fs: Pick<ScopedFileSystem, 'readFileBytes' | 'delete'>,
     private readonly copies: Pick<ModelCopies, 'read'>,
   ) {}
 
@@ -45,7 +45,6 @@ export class StageSourceCache {
     if (!/^https?:/i.test(url)) return { src: url, objectUrl: null };
     const own = await this.readOwn(name || url, localPath);
     const { path, bytes } = own?.isWhole ? own : await this.copies.read(url, name);
-    if (own && !own.isWhole) await this.mend(own.path, bytes);
     const objectUrl = URL.createObjectURL(new Blob([bytes]));
     offerModel(objectUrl, bytes);
     this.files.set(objectUrl, { path, isCopy: !own?.isWhole });
@@ -81,13 +80,6 @@ export class StageSourceCache {
     if (!path || this.unreadable.has(path) || urlExtension(path) !== urlExtension(name)) return null;
     const bytes = await this.fs.readFileBytes(path).catch(() => null);
     return bytes && { path, bytes, isWhole: isWholeModel(path, bytes) };
-  }
-
-  /** Replaces a file that a broken download has truncated. */
-  private async mend(path: string, bytes: Uint8Array): Promise<void> {
-    await this.fs
-      .writeFileBytes(path, bytes)
-      .catch((error: unknown) => console.warn('Could not replace a broken model file.', error));
   }
 }
 
