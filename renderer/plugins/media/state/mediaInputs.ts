@@ -4,6 +4,7 @@ import type { AppServices } from '../../../core/services';
 import type { MediaHistoryEntry, MediaHistoryInputs, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { resolveDropdownValues } from '../../inputs/inputValues';
 import type { MediaInputConfig } from '../../inputs/mediaInputConfig';
+import { readOutputPicture, readPicture } from '../pictures/readPicture';
 import { usablePicture } from '../pictures/referencePicture';
 
 interface ReferenceSlot {
@@ -118,15 +119,8 @@ export class MediaInputs {
   readonly addOutputReference = async (output: MediaHistoryOutput, slot = 0): Promise<boolean> => {
     if (output.kind !== 'image' && output.kind !== 'spritesheet') return false;
     this.state.setState({ restoreFailureCount: 0 });
-    const { name, url, localPath } = output;
     try {
-      const file = await this.whileReading(() =>
-        this.readPicture(name, url ?? localPath).catch((error: unknown) => {
-          // The fallback is the output's file in the project.
-          if (!url || !localPath) throw error;
-          return this.readPicture(name, localPath);
-        }),
-      );
+      const file = await this.whileReading(() => readOutputPicture(this.files, output));
       this.fillSlots(slot, [file]);
       return true;
     } catch (error) {
@@ -150,7 +144,7 @@ export class MediaInputs {
       restoreFailureCount: 0,
     });
     const read = await this.whileReading(() =>
-      Promise.allSettled(references.map(({ name, localPath }) => this.readPicture(name, localPath))),
+      Promise.allSettled(references.map(({ name, localPath }) => readPicture(this.files, name, localPath))),
     );
     if (restoration !== this.restorations) return;
     const files = read.flatMap(fulfilled);
@@ -217,16 +211,6 @@ export class MediaInputs {
     } finally {
       this.state.setState(({ readings }) => ({ readings: readings.filter((other) => other !== reading) }));
     }
-  }
-
-  private async readPicture(name: string, place = ''): Promise<File> {
-    if (/^(https?|data):/.test(place)) {
-      const blob = await this.files.remoteAssets.readBlob(place);
-      return usablePicture(new File([blob], name, { type: blob.type || 'image/png' }));
-    }
-    const { contentsBase64, mimeHint } = await this.files.scopedFs.readFileBase64(place);
-    const bytes = Uint8Array.from(atob(contentsBase64), (character) => character.charCodeAt(0));
-    return usablePicture(new File([bytes], name, { type: mimeHint || 'image/png' }));
   }
 }
 

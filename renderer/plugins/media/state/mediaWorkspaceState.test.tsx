@@ -20,7 +20,8 @@ let reading = gate<void>();
 
 vi.mock('../pictures/referencePicture', () => ({
   usablePicture: async (file: File) => {
-    if (file.name.startsWith('broken')) throw new Error('This is no picture.');
+    const isPointer = file.size === 'a pointer to it'.length;
+    if (file.name.startsWith('broken') || isPointer) throw new Error('This is no picture.');
     if (file.name.startsWith('large')) await reading.passed;
     return file;
   },
@@ -288,6 +289,30 @@ it('takes up the references of the generation that was asked for last, and count
   await waitFor(() => expect(result.current.isReadingReferences).toBe(false));
   expect(result.current.references.flatMap((slot) => slot?.fileName ?? [])).toEqual(['first', 'last']);
   expect([result.current.prompt, result.current.restoreFailureCount]).toEqual(['first,gone,last', 1]);
+});
+
+it.each([
+  ['as it lies in the project', '/sky/2d/hero.png', 'retouched'],
+  ['from the service where its file is gone', '/sky/2d/gone.png', 'as it was made'],
+  ['from the service where only a pointer to its file is there', '/sky/2d/broken.png', 'as it was made'],
+])('takes a result %s', async (_, localPath, expected) => {
+  const application = startApplication();
+  application.services.scopedFs = {
+    readFileBase64: async (path: string) => {
+      if (path.includes('gone')) throw new Error('ENOENT');
+      return { contentsBase64: btoa(path.includes('broken') ? 'a pointer to it' : 'retouched'), mimeHint: 'image/png' };
+    },
+  } as AppServices['scopedFs'];
+  application.services.remoteAssets = {
+    readArrayBuffer: async () => new ArrayBuffer(0),
+    readBlob: async () => new Blob(['as it was made'], { type: 'image/png' }),
+  };
+  const { press, requests } = renderWorkspace('image.artwork', application);
+  await press((media) => media.setPrompt('At night'));
+  await press((media) => media.addOutputReference(output({ url: 'https://x/hero.png', localPath })));
+  await press((media) => media.startGenerate());
+  await waitFor(() => expect(requests).toHaveLength(1));
+  expect(await requests[0]?.request.referenceFiles?.[0]?.text()).toBe(expected);
 });
 
 it('generates nothing without the references that are still being read', async () => {
