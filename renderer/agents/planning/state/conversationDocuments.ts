@@ -2,7 +2,7 @@ import { createStore } from 'zustand';
 import { ProjectFolderMissingError } from '../../../projects/model/files/projectFolder';
 import { autosavePlanningDocuments, mergeDocumentsById } from '../../documents/planningDocuments';
 import type { PlanDocumentStreamEvent, PlanningDocument } from '../planningAgent';
-import { olderVersionKeys, readNewVersions, versionKeys } from './newVersions';
+import { earlierVersionKeys, readNewVersions, versionKeys } from './newVersions';
 import { OncePerFrame } from './oncePerFrame';
 import type { ConversationParts } from './planningChat';
 
@@ -101,11 +101,17 @@ export class ConversationDocuments {
       // The turn was saved meanwhile, or will be with the one that has begun since.
       if (!unsaved || this.unsaved !== unsaved) return;
       const listed = await this.read();
-      const before = unsaved.isSeen && this.known ? this.known : olderVersionKeys(listed);
+      const before = (unsaved.isSeen && this.known) || earlierVersionKeys(listed, await this.unsavedSince());
       await this.save(await readNewVersions(listed, before, (url) => this.parts.agent.readDocumentMarkdown(url)));
       this.know(listed);
       if (this.unsaved === unsaved) this.unsaved = null;
     });
+  }
+
+  /** People may have renamed, moved or deleted what the project got before. */
+  private async unsavedSince(): Promise<number | undefined> {
+    const { journal, account, context } = this.parts;
+    return (await journal.find(account.accountId, context).catch(() => undefined))?.unsavedSince;
   }
 
   private inTurn(save: () => Promise<void>): Promise<boolean> {

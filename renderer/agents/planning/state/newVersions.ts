@@ -11,9 +11,15 @@ export function versionKeys(documents: readonly PlanningDocument[]): Set<string>
   );
 }
 
-export function olderVersionKeys(documents: readonly PlanningDocument[]): Set<string> {
-  const latest = new Set(documents.map(({ id, version }) => versionKey(id, version)));
-  return new Set([...versionKeys(documents)].filter((key) => !latest.has(key)));
+/** The versions that were there at a moment; where nobody knows it, all but the latest. */
+export function earlierVersionKeys(documents: readonly PlanningDocument[], moment?: number): Set<string> {
+  const earlier = documents.flatMap(({ id, version: latest, updatedAt, versions = [] }) => {
+    const dates = new Map(versions.map(({ version, createdAt }) => [version, createdAt])).set(latest, updatedAt);
+    const isEarlier = (version: number, date: string) =>
+      moment === undefined ? version !== latest : Date.parse(date) < moment;
+    return [...dates].flatMap(([version, date]) => (isEarlier(version, date) ? versionKey(id, version) : []));
+  });
+  return new Set(earlier);
 }
 
 /** The versions that weren't there before, each as a document with its text. */

@@ -12,6 +12,8 @@ const OpenTurn = z.object({
   channelName: z.string(),
   /** By the clock of the service. */
   sentAt: z.number(),
+  /** The first of the turns that the project doesn't have all of. */
+  unsavedSince: z.number().optional(),
   /** False as long as no request has gone out. */
   hasLeft: z.boolean().optional(),
 });
@@ -82,7 +84,8 @@ export class PlanTurnJournal {
    */
   private async note(key: string, turn: OpenTurn | null): Promise<void> {
     const before = await this.read().catch(() => null);
-    this.notes.set(key, turn);
+    const { sentAt, unsavedSince = sentAt } = before?.find((other) => keyOf(other) === key) ?? turn ?? {};
+    this.notes.set(key, turn && { ...turn, unsavedSince });
     if (before?.length === 0 && !turn) return;
     try {
       await this.files.save(await this.path(), { schemaVersion: 1, turns: await this.read() });

@@ -280,7 +280,9 @@ it('goes on after a start with what was left open, without anybody opening the c
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   screen.leave();
   const { chatSessions } = services;
-  agent = Object.assign(new ScriptedAgent(), { documents: [gdd(1)] });
+  // People have taken the earlier one out of the project.
+  const written = { ...gdd(1), updatedAt: new Date().toISOString() };
+  agent = Object.assign(new ScriptedAgent(), { documents: [{ ...gdd(3), id: '12' }, written] });
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }];
   services = start(chatSessions);
   await takeUpPlanningTurns(services);
