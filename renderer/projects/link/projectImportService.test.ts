@@ -99,11 +99,14 @@ it.each(['/games', '/games/Sky'])(
   },
 );
 
-it('knows it also under another name, among folders that can not be read', async () => {
+it('knows it also under another name, among backups and folders that can not be read', async () => {
   const { project } = await service.importProject(7, '/games');
   await app.stored.projectFolders.removeFromList(project.id);
   await app.disk.rename('/games/Sky', '/games/Untitled');
   await app.disk.writeTextFile('/games/Broken/.quorvel/project.json', '{');
+  const record = JSON.parse(app.disk.texts()['/games/Untitled/.quorvel/project.json'] ?? '');
+  const backup = { ...record, audit: { ...record.audit, updatedAt: '2026-01-01T00:00:00.000Z' } };
+  await app.disk.writeTextFile('/games/Sky/.quorvel/project.json', JSON.stringify(backup));
   expect((await service.importProject(7, '/games')).project).toMatchObject({ quorvelRootPath: '/games/Untitled' });
 });
 

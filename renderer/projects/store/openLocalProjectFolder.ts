@@ -50,13 +50,16 @@ export async function openCarriedFolder(
   const named = joinStorePath(parentFolder, safeFolderName(projectName));
   const folders = [parentFolder, named, ...below.map(({ path }) => path)];
   const holdProjects = await Promise.all(folders.map((folder) => store.isReachable(folder)));
+  const found: { rootPath: string; stored: Project }[] = [];
   for (const rootPath of folders.filter((_, position) => holdProjects[position])) {
     // Damaged projects beside it are skipped.
     const stored = await store.readProject(rootPath).catch(() => null);
     if (stored?.remoteProjectId !== remoteProjectId || (await index.rootFor(stored.id)) !== null) continue;
-    return enter(parts, rootPath, stored);
+    found.push({ rootPath, stored });
   }
-  return null;
+  // Backups of it may lie there as well.
+  found.sort((one, other) => other.stored.audit.updatedAt.localeCompare(one.stored.audit.updatedAt));
+  return found[0] ? enter(parts, found[0].rootPath, found[0].stored) : null;
 }
 
 function enter({ index, caches, connection, turns }: Parts, rootPath: string, stored: Project): Promise<Project> {
