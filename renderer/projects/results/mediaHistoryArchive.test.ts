@@ -263,6 +263,20 @@ describe('the history file', () => {
     expect(writing).toHaveBeenCalledTimes(2);
   });
 
+  it('has what two computers write in the same moment', async () => {
+    await archive.archiveEntry(context, entry([]));
+    const write = disk.writeTextFile.bind(disk);
+    vi.spyOn(disk, 'writeTextFile').mockImplementationOnce(async (path, text) => {
+      await openArchive().archiveEntry(context, entry([], { id: 'elsewhere' }));
+      return write(path, text);
+    });
+    await Promise.all([
+      archive.archiveEntry(context, entry([], { id: 'here' })),
+      archive.removeEntry(context, 'msg_1'),
+    ]);
+    expect(await listedIds()).toEqual(['here', 'elsewhere']);
+  });
+
   it('loses no other entry over one that can not be read', async () => {
     const text = JSON.stringify({ schemaVersion: 1, entries: [entry([]), { id: 'msg_0' }] });
     await disk.writeTextFile(MANIFEST, text);

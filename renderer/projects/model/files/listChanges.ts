@@ -1,3 +1,5 @@
+import { StaleListError } from './storedList';
+
 interface Change<T> {
   /** Gives the same list to leave it alone, and must not throw. */
   apply(entries: T[]): T[];
@@ -52,6 +54,10 @@ export class ListChanges<T> {
       () => null,
       (reason: unknown) => ({ reason }),
     );
+    if (failure?.reason instanceof StaleListError) {
+      this.waiting.unshift(...writers.map(({ change }) => change));
+      return;
+    }
     for (const { change, after } of writers) {
       if (failure) change.reject(failure.reason);
       else change.resolve(after);

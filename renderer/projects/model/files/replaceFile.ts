@@ -11,9 +11,17 @@ export function temporaryPath(path: string): string {
   return `${temporaryPrefix(path)}${Date.now()}-${written}`;
 }
 
-/** Atomic: wherever it is interrupted, the file has its old or its new contents. */
-export function replaceFile(fs: ScopedFileSystem, path: string, contents: TextContents): Promise<void> {
-  return replaceFiles(fs, [{ path, contents }]);
+/**
+ * Atomic: wherever it is interrupted, the file has its old or its new contents. `check` is the last to refuse: it gets the
+ * new ones as a temporary file.
+ */
+export function replaceFile(
+  fs: ScopedFileSystem,
+  path: string,
+  contents: TextContents,
+  check?: (temporary: string) => Promise<void>,
+): Promise<void> {
+  return replaceFiles(fs, [{ path, contents }], check);
 }
 
 interface NewContents {
@@ -22,7 +30,11 @@ interface NewContents {
 }
 
 /** Writes all before it replaces the first: a disk that is full or can't be written changes none of them. */
-export async function replaceFiles(fs: ScopedFileSystem, files: readonly NewContents[]): Promise<void> {
+export async function replaceFiles(
+  fs: ScopedFileSystem,
+  files: readonly NewContents[],
+  check?: (temporary: string) => Promise<void>,
+): Promise<void> {
   const temporaries: string[] = [];
   try {
     for (const { path, contents } of files) {
@@ -30,6 +42,7 @@ export async function replaceFiles(fs: ScopedFileSystem, files: readonly NewCont
       temporaries.push(temporary);
       await fs.writeTextFile(temporary, contents);
     }
+    for (const temporary of temporaries) await check?.(temporary);
     for (const [index, { path }] of files.entries()) await fs.rename(temporaries[index] as string, path);
   } catch (failure) {
     for (const temporary of temporaries) await fs.delete(temporary).catch(() => {});

@@ -46,6 +46,9 @@ async function listText(list: string, entries: readonly unknown[]): Promise<stri
   return [...parts, `${part}${entries.length === 0 ? '' : '\n  '}]\n}`];
 }
 
+/** Another computer has written the list since it was read. What was to be written lacks their changes. */
+export class StaleListError extends Error {}
+
 /** What can't be understood counts as damaged once it has stayed as it is for so long. */
 const SETTLED_AFTER_MS = 250;
 
@@ -75,7 +78,10 @@ export class StoredList<T> {
    */
   async read(): Promise<T[] | null> {
     const version = await this.readVersion();
-    if (version === null) return null;
+    if (version === null) {
+      this.latest = null;
+      return null;
+    }
     if (this.latest?.version === version) return this.latest.entries;
     const yieldToPage = yieldRegularly();
     // Not `readText`: the file was there a moment ago, so its absence is a failure.
@@ -85,13 +91,18 @@ export class StoredList<T> {
     return this.remember(version, await this.parse(text));
   }
 
-  async write(entries: T[]): Promise<void> {
+  /** With `isShared`, fails with a `StaleListError` where the file isn't the one any more that was read. */
+  async write(entries: T[], isShared = false): Promise<void> {
+    const { version: known = null } = this.latest ?? {};
+    let written: string | null = null;
     this.latest = null;
     await this.unreadable.keep();
-    await replaceFile(this.fs, this.path, await listText(this.list, entries));
-    // Fills the cache. A failure costs no more than the next read.
-    const version = await this.readVersion().catch(() => null);
-    if (version !== null) this.remember(version, entries);
+    await replaceFile(this.fs, this.path, await listText(this.list, entries), async (temporary) => {
+      // The move keeps it. After that another computer may have written the next one. A failure costs no more than a read.
+      written = await this.readVersion(temporary).catch(() => null);
+      if (isShared && (await this.readVersion()) !== known) throw new StaleListError();
+    });
+    if (written !== null) this.remember(written, entries);
   }
 
   private async parse(text: string): Promise<T[]> {
@@ -125,8 +136,8 @@ export class StoredList<T> {
   }
 
   /** Changes with the file's contents; null when there is no file. */
-  private async readVersion(): Promise<string | null> {
-    const { exists, size, modifiedAtMs } = await this.fs.stat(this.path);
+  private async readVersion(path = this.path): Promise<string | null> {
+    const { exists, size, modifiedAtMs } = await this.fs.stat(path);
     return exists ? `${modifiedAtMs} ${size}` : null;
   }
 
