@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { SessionStore } from '../../core/sessionStore';
 import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
 import { MemoryMediaHistory } from '../memory/memoryMediaHistory';
 import type { GenerationContext } from '../model/generationContext';
@@ -365,6 +366,18 @@ it('a history that another program has taken away loses nothing, and takes up wh
   await vi.runAllTimersAsync();
   vi.useRealTimers();
   expect(await listing).toEqual([]);
+});
+
+it('shows the next account nothing of a copy that was in the same place before', async () => {
+  SessionStore.getState().setAccount('ann');
+  await archive.archiveEntry(context, entry([output(1)]));
+  await disk.delete('/p/Sky');
+  SessionStore.getState().setAccount('ben');
+  await disk.writeTextFile(RECORD, '{}');
+  expect(await archive.listEntries(context)).toEqual([]);
+  await archive.archiveEntry(context, entry([], { id: 'of ben' }));
+  expect(await listedIds()).toEqual(['of ben']);
+  SessionStore.getState().setAccount(null);
 });
 
 describe('single outputs', () => {

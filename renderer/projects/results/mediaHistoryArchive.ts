@@ -3,6 +3,7 @@ import { mapInSlices } from '../../core/mapInSlices';
 import { serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { workspaceTabOf } from '../../core/routes/workspaceTabs';
+import { SessionStore } from '../../core/sessionStore';
 import {
   encodedName,
   extensionFromUrl,
@@ -248,10 +249,13 @@ export class MediaHistoryArchive implements MediaHistory {
     return lookup;
   }
 
-  /** One manifest for each file, shared by all who change it. */
+  /**
+   * One manifest for each file, shared by all who change it. The next account gets its own: it may have another copy of the
+   * project in the same place.
+   */
   private manifestIn(id: string, root: string, folder: string, legacyFolder?: string): HistoryManifest {
     // Another project may have been made in the place of one that was deleted.
-    const key = JSON.stringify([id, folder]);
+    const key = JSON.stringify([SessionStore.getState().accountId, id, folder]);
     const manifest = this.manifests.get(key) ?? new HistoryManifest({ fs: this.ports.fs, root, folder });
     this.manifests.set(key, manifest);
     manifest.legacyFolder ??= legacyFolder;
