@@ -81,6 +81,7 @@ it('gives up what the page had open when people let it go, and nothing of other 
   // Somebody has turned away before it was open again.
   await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page);
   await keep('open');
+  await keep('half done');
   const stays = { work: 'half done', index: 'half done', pieces: [], outlivesPage: true };
   await copies.ops.keepUnsavedWork(stays, page);
   page.confirmUnload();

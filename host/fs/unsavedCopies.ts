@@ -33,7 +33,8 @@ export class UnsavedCopies {
     keepUnsavedWork: async (args, page) => {
       const work = placeOf(args.work);
       if (this.givenUp.has(work)) return { kept: true };
-      if (args.outlivesPage !== true) this.openedBy(page).add(work);
+      if (args.outlivesPage === true) this.open.get(page)?.delete(work);
+      else this.openedBy(page).add(work);
       return this.inTurn(work, async () => {
         const folder = join(this.folder(), work);
         const loose = this.loose.get(work) ?? [];

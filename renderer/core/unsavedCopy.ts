@@ -16,6 +16,8 @@ export interface UnsavedContents {
   index: unknown;
   /** By names that never stand for anything else: each is written once, when it is new. */
   pieces: ReadonlyMap<string, () => Bytes>;
+  /** Stays when the page is left without saving. */
+  outlivesPage?: boolean;
 }
 
 interface LeftCopy<Index> {
@@ -199,7 +201,8 @@ export class UnsavedCopy {
       size = 0;
     }
     if (answers !== this.answers) return;
-    await this.keep({ index: JSON.stringify(contents.index), pieces, uses: names });
+    const { index, outlivesPage } = contents;
+    await this.keep({ index: JSON.stringify(index), pieces, uses: names, ...(outlivesPage && { outlivesPage }) });
     if (answers === this.answers) this.written = new Set(names);
     await this.dropEarlier();
   }

@@ -232,6 +232,25 @@ describe('a code folder', () => {
     await vi.waitFor(async () => expect(await keptWork()).toBe('null'), 5000);
   });
 
+  it('keeps what is unsaved for whoever has left with its disk, although the next person goes on without saving', async () => {
+    const { folder, layout, leave, type, text } = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
+    const guard = () => useCodeEditorGuard.getState().handlers;
+    type('a.gd', 'only here');
+    await scopedFs.delete('/game');
+    guard()?.discardAll();
+    expect(guard()?.getDirtyNames()).toEqual([]);
+    leave();
+    await vi.waitFor(async () => expect(await keptWork()).toContain('only here'));
+    await vi.waitFor(() => expect(text('a.gd')).toBeUndefined());
+
+    await scopedFs.mkdir('/game');
+    folder.show(layout);
+    await vi.waitFor(() => expect(text('a.gd')).toMatchObject({ content: 'only here', savedContent: 'a' }));
+    guard()?.discardAll();
+    await vi.waitFor(async () => expect(await keptWork()).toBe('null'));
+    expect(text('a.gd')?.content).toBe('a');
+  });
+
   it('writes nothing over unsaved texts that it can not read, until people begin without them', async () => {
     const first = await openFolder({ 'a.gd': 'a', 'b.gd': 'b' });
     first.type('a.gd', 'a, edited');

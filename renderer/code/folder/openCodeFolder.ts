@@ -254,10 +254,23 @@ export class OpenCodeFolder {
     const { register, unregister } = useCodeEditorGuard.getState();
     register(key, {
       saveAll: () => texts.saveAll(),
-      discardAll: () => texts.discardAll(),
+      discardAll: () => void this.discardUnsaved(),
       getDirtyNames: () => texts.unsaved().map(({ name }) => name),
     });
     return () => unregister(key);
+  }
+
+  /** Somebody may have left with the disk that the folder is on, and the next one at the computer has to get on. */
+  private async discardUnsaved(): Promise<void> {
+    const { projects, scopedFs } = this.services;
+    const { projectId, rootPath } = this.place;
+    const look = async () => isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath);
+    const isThere = look().then(
+      () => true,
+      () => false,
+    );
+    await this.texts.discardIn(isThere);
+    if (!(await isThere)) this.hasRestored = false;
   }
 
   private followUnsaved(): void {

@@ -156,6 +156,17 @@ export class FolderTexts implements OpenTexts {
     for (const { id } of this.unsaved()) this.discard(id);
   }
 
+  /** The same for people who leave. What has no folder then is kept, and comes back with the next visit. */
+  async discardIn(isFolderThere: Promise<boolean>): Promise<void> {
+    const { kept } = this.parts;
+    const ids = this.unsaved().map(({ id }) => id);
+    kept.leave();
+    this.discardAll();
+    if (await isFolderThere) return kept.follow();
+    this.close(ids);
+    this.left = undefined;
+  }
+
   close(ids: readonly string[]): void {
     const closed = this.all().filter(({ id }) => ids.includes(id));
     if (closed.length === 0) return;

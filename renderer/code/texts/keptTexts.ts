@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { UnsavedWork } from '../../core/ports/unsavedWork';
-import { UnsavedCopy } from '../../core/unsavedCopy';
+import { type UnsavedContents, UnsavedCopy } from '../../core/unsavedCopy';
 import { codeFilePath, isAbsoluteCodeRoot, relativeCodePath } from '../model/codePaths';
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenText } from './openText';
@@ -29,13 +29,17 @@ interface LeftTexts {
 export class KeptTexts {
   private readonly copy: UnsavedCopy;
   private readonly rootPath: string;
+  private readonly contents: () => UnsavedContents | null;
   /** Every text that a file held has a name of its own. */
   private readonly names = new Map<OpenText, { savedContent: string; name: string }>();
   private isFollowing = false;
+  /** What stays in the copy, whatever becomes of the texts. */
+  private left: UnsavedContents | null = null;
 
   constructor(store: UnsavedWork, place: Place, rootPath: string, texts: () => readonly OpenText[]) {
     this.rootPath = rootPath;
-    this.copy = new UnsavedCopy(store, place, () => this.contents(texts().filter(isFileDirty)));
+    this.contents = () => this.left ?? this.contentsOf(texts().filter(isFileDirty));
+    this.copy = new UnsavedCopy(store, place, this.contents);
   }
 
   /** Rejects when they can't be read: until they are, or are set aside, nothing may be kept in their place. */
@@ -61,6 +65,14 @@ export class KeptTexts {
   /** What was left is open again: from now on the copy follows the texts. */
   follow(): void {
     this.isFollowing = true;
+    this.left = null;
+    this.changed();
+  }
+
+  /** Keeps what is unsaved now until it follows again, in this run or in a later one. */
+  leave(): void {
+    const contents = this.contents();
+    this.left = contents && { ...contents, outlivesPage: true };
     this.changed();
   }
 
@@ -68,7 +80,7 @@ export class KeptTexts {
     if (this.isFollowing) this.copy.changed();
   }
 
-  private contents(unsaved: readonly OpenText[]) {
+  private contentsOf(unsaved: readonly OpenText[]): UnsavedContents | null {
     for (const text of this.names.keys()) if (!unsaved.includes(text)) this.names.delete(text);
     if (unsaved.length === 0) return null;
     const pieces = new Map<string, () => Uint8Array>();
