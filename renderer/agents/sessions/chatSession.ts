@@ -78,8 +78,11 @@ export function chatScopeKey({ projectId, pluginType, planningWorkChannelId = ''
 export interface ChatSessionStore {
   /** null when nothing is stored yet. */
   load(context: ChatContext): Promise<ChatSessions | null>;
-  /** Never fails: false says that the disk did, and that the same should be tried again. */
-  save(context: ChatContext, sessions: ChatSessions): Promise<boolean>;
+  /**
+   * Never fails: false says that the disk did, and that the same should be tried again. `base` is what whoever saves has read
+   * or saved last: what others have said since then stays. Without it their file is replaced.
+   */
+  save(context: ChatContext, sessions: ChatSessions, base?: readonly ChatSession[]): Promise<boolean>;
 }
 
 /** What was said is in no file. An answer would be paid for, and perhaps lost: nothing is asked of the service. */

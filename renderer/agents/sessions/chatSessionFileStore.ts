@@ -15,10 +15,19 @@ import {
   type ChatSessions,
   chatScopeKey,
 } from './chatSession';
+import { joinSessions } from './joinSessions';
 
 const MOST_SESSIONS = 20;
 const MOST_MESSAGES = 200;
 const MOST_TURNS = 20;
+
+/** A file as it was last read or written here. Others may go on with it on another computer. */
+interface LastFile {
+  version: string | null;
+  sessions: readonly ChatSession[];
+  /** Sessions that others have deleted. Whoever has them open here may not have heard of it. */
+  deleted: readonly string[];
+}
 
 interface ChatFiles {
   current: string;
@@ -33,6 +42,8 @@ export class ChatSessionFileStore implements ChatSessionStore {
   private readonly turns = new TaskChains();
   /** What the disk didn't give when somebody asked for it. It is kept beside what they have said since. */
   private readonly missed = new Map<string, ChatSessions | 'unread'>();
+  /** By their paths. */
+  private readonly last = new Map<string, LastFile>();
   /** Files whose contents a save may replace. */
   private readonly replaceable = new Set<string>();
 
@@ -51,33 +62,28 @@ export class ChatSessionFileStore implements ChatSessionStore {
       try {
         // A disk that isn't there now may be back before the next save.
         if (!project) throw new Error('The project is out of reach.');
-        const stored = files && (await this.read(files));
+        const stored = files && (await this.readLatest(files));
         this.missed.delete(scope);
         return stored;
       } catch (error) {
         console.warn(`Unreadable chat sessions at ${files?.current}; starting fresh.`, error);
         this.missed.set(scope, 'unread');
+        if (files) this.last.delete(files.current);
         return null;
       }
     });
   }
 
-  save(context: ChatContext, sessions: ChatSessions): Promise<boolean> {
+  save(context: ChatContext, sessions: ChatSessions, base?: readonly ChatSession[]): Promise<boolean> {
     const scope = chatScopeKey(context);
     return this.turns.run(scope, async () => {
       const project = await this.findProject(context);
       const files = project && chatFiles(project, context);
       if (!files) return project !== null;
       try {
-        if (this.missed.get(scope) === 'unread') {
-          const stored = await this.read(files);
-          if (stored) this.missed.set(scope, stored);
-          else this.missed.delete(scope);
-        }
         await this.keepDamaged(files.current);
-        const missed = this.missed.get(scope);
-        const all = missed && missed !== 'unread' ? joined(missed, sessions) : sessions;
-        await this.files.save(files.current, toFile(all));
+        if (base) await this.join(files, sessions, base);
+        else await this.replace(scope, files, sessions);
         return true;
       } catch (error) {
         console.warn(`Failed to save chat sessions to ${files.current}`, error);
@@ -86,8 +92,70 @@ export class ChatSessionFileStore implements ChatSessionStore {
     });
   }
 
+  private async replace(scope: string, files: ChatFiles, sessions: ChatSessions): Promise<void> {
+    if (this.missed.get(scope) === 'unread') {
+      const stored = await this.read(files);
+      if (stored) this.missed.set(scope, stored);
+      else this.missed.delete(scope);
+    }
+    const missed = this.missed.get(scope);
+    const earlier = missed && missed !== 'unread' ? missed.sessions : [];
+    await this.write(files, { ...sessions, sessions: joinSessions(earlier, sessions.sessions, []) });
+  }
+
+  /** Leaves in the file what others have said since `base`. */
+  private async join(files: ChatFiles, own: ChatSessions, base: readonly ChatSession[]): Promise<void> {
+    const { current } = files;
+    for (let isWritten = false; !isWritten; ) {
+      const isKnown = this.last.has(current) && this.last.get(current)?.version === (await this.versionOf(current));
+      if (!isKnown) await this.readLatest(files);
+      const { version = null, sessions: stored = [], deleted = [] } = this.last.get(current) ?? {};
+      const kept = own.sessions.filter((session) => !deleted.includes(session.id) || !base.includes(session));
+      const all = { ...own, sessions: joinSessions(stored, kept, base) };
+      isWritten = await this.write(files, all, version);
+    }
+  }
+
   private async findProject({ projectId }: ChatContext): Promise<Project | null> {
     return this.projects.getById(ProjectId.parse(projectId));
+  }
+
+  /** False when the file has another version by now. */
+  private async write({ current }: ChatFiles, sessions: ChatSessions, known?: string | null): Promise<boolean> {
+    const file = toFile(sessions);
+    let version: string | null = null;
+    let isStale = false;
+    const check = async (temporary: string) => {
+      version = await this.versionOf(temporary);
+      isStale = known !== undefined && known !== (await this.versionOf(current));
+      if (isStale) throw new Error('Somebody else has written the file.');
+    };
+    try {
+      await this.files.save(current, file, check);
+    } catch (error) {
+      if (isStale) return false;
+      throw error;
+    }
+    const { sessions: written } = fromFile(file);
+    const deleted = this.last.get(current)?.deleted.filter((id) => !written.some((session) => session.id === id)) ?? [];
+    this.last.set(current, { version, sessions: written, deleted });
+    return true;
+  }
+
+  private async versionOf(path: string): Promise<string | null> {
+    const { exists, modifiedAtMs, size } = await this.fs.stat(path);
+    return exists ? `${modifiedAtMs} ${size}` : null;
+  }
+
+  private async readLatest(files: ChatFiles): Promise<ChatSessions | null> {
+    const { current } = files;
+    const version = await this.versionOf(current);
+    const stored = await this.read(files);
+    const { sessions: before = [], deleted = [] } = this.last.get(current) ?? {};
+    const sessions = stored?.sessions ?? before;
+    const gone = before.filter(({ id }) => !sessions.some((session) => session.id === id));
+    this.last.set(current, { version, sessions, deleted: [...deleted, ...gone.map(({ id }) => id)] });
+    return stored;
   }
 
   /** Fails when the disk does: what is there may be sound. */
@@ -166,25 +234,4 @@ function latestSessions(sessions: readonly ChatSession[], activeId: string): Cha
   const latest = sessions.slice(-MOST_SESSIONS);
   const active = sessions.find(({ id }) => id === activeId);
   return !active || latest.includes(active) ? latest : [active, ...latest.slice(1)];
-}
-
-/** What was said since stands behind what was there. */
-function joined(stored: ChatSessions, { activeSessionId, sessions }: ChatSessions): ChatSessions {
-  const earlier = new Map(stored.sessions.map((session) => [session.id, session]));
-  const since = sessions.map((session) => {
-    const before = earlier.get(session.id);
-    if (!before) return session;
-    earlier.delete(session.id);
-    const blocks = [...(before.conversationBlocks ?? []), ...(session.conversationBlocks ?? [])];
-    return {
-      ...before,
-      ...session,
-      createdAt: before.createdAt,
-      messages: [
-        ...new Map([...before.messages, ...session.messages].map((message) => [message.id, message])).values(),
-      ],
-      ...(blocks.length > 0 && { conversationBlocks: blocks }),
-    };
-  });
-  return { activeSessionId, sessions: [...earlier.values(), ...since] };
 }

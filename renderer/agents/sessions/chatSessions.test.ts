@@ -120,6 +120,50 @@ it('has no file for a project without a folder', async () => {
   await expect(store.load({ ...context, projectId: '' })).rejects.toThrow();
 });
 
+it('joins what was said and deleted on two computers', async () => {
+  const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((id) => session(id)) as [
+    ChatSession,
+    ChatSession,
+    ChatSession,
+    ChatSession,
+  ];
+  const base = [a, b, c];
+  await store.save(context, saved(...base), []);
+  const says2 = (one: ChatSession, id: string, more?: Partial<ChatSession>) => ({
+    ...one,
+    ...more,
+    messages: [...one.messages, says(id)],
+  });
+  const home = new ChatSessionFileStore(disk, { getById: async () => project });
+  await home.load(context);
+  await home.save(context, saved(says2(a, 'home', { title: 'At home' }), c, d), base);
+
+  const here = [says2(a, 'here'), b];
+  await store.save(context, saved(...here), base);
+  const further = [says2(here[0]!, 'again'), b];
+  await store.save(context, saved(...further), here);
+  start();
+  const { sessions } = (await store.load(context))!;
+  expect(sessions.map(({ title, messages }) => [title, ...messages.map(({ id }) => id)])).toEqual([
+    ['At home', 'a-1', 'home', 'here', 'again'],
+    ['d', 'd-1'],
+  ]);
+});
+
+it('keeps what two computers write in the same moment', async () => {
+  await store.save(context, saved(session('a')), []);
+  const { sessions: base } = (await store.load(context))!;
+  const write = disk.writeTextFile.bind(disk);
+  vi.spyOn(disk, 'writeTextFile').mockImplementationOnce(async (path, text) => {
+    const elsewhere = new ChatSessionFileStore(disk, { getById: async () => project });
+    await elsewhere.save(context, saved(...base, session('elsewhere')), base);
+    return write(path, text);
+  });
+  await store.save(context, saved(...base, session('here')), base);
+  const { sessions } = JSON.parse(disk.texts()[PLUGIN_FILE]!);
+  expect(sessions).toMatchObject([{ id: 'a' }, { id: 'elsewhere' }, { id: 'here' }]);
+});
+
 describe('a file that can not be read', () => {
   it('is put aside before it is written over', async () => {
     await disk.writeTextFile(PLUGIN_FILE, '{"precious":');
@@ -143,8 +187,8 @@ describe('a file that can not be read', () => {
     start();
     const { sessions } = (await store.load(context))!;
     expect(sessions.map(({ id, messages }) => [id, ...messages.map(({ text }) => text)])).toEqual([
-      ['t', 't-1'],
       ['s', 's-1', 'new'],
+      ['t', 't-1'],
     ]);
   });
 

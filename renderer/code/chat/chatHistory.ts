@@ -19,6 +19,8 @@ export class ChatHistory {
   private writing: Promise<unknown> = Promise.resolve();
   /** A queued write: it takes along whatever is said until it begins. */
   private nextWrite: Promise<boolean> | null = null;
+  /** As they were last read or saved. The project may have more by now, which others have said on another computer. */
+  private base: readonly ChatSession[] = [];
 
   constructor(
     private readonly store: ChatSessionStore,
@@ -41,6 +43,7 @@ export class ChatHistory {
     const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches).map(withKnown(known)) ?? [];
     const shown = sessions.find(({ id }) => id === stored?.activeSessionId) ?? sessions.at(-1);
     const isUntouched = this.state.getState().sessions === before;
+    if (shown && isUntouched) this.base = sessions;
     this.state.setState({ phase: 'ready', ...(shown && isUntouched && { sessions, activeId: shown.id }) });
     // What is written for a new session has to find it again.
     if (!shown || !isUntouched) void this.keep();
@@ -92,7 +95,11 @@ export class ChatHistory {
     this.nextWrite ??= this.writing.then(() => {
       this.nextWrite = null;
       const { sessions, activeId } = this.state.getState();
-      const write = this.store.save(this.context, { sessions: [...sessions], activeSessionId: activeId });
+      const save = this.store.save(this.context, { sessions: [...sessions], activeSessionId: activeId }, this.base);
+      const write = save.then((isSaved) => {
+        if (isSaved) this.base = sessions;
+        return isSaved;
+      });
       this.writing = write.catch(() => {});
       return write;
     });

@@ -63,11 +63,14 @@ export class AtomicJsonStore {
     });
   }
 
-  /** Fails after a reading that couldn't reach the file, until one does: what is there may be sound. */
-  save(path: string, record: unknown): Promise<void> {
+  /**
+   * Fails after a reading that couldn't reach the file, until one does: what is there may be sound. `check` is the last to
+   * refuse: it gets the new record as a temporary file.
+   */
+  save(path: string, record: unknown, check?: (temporary: string) => Promise<void>): Promise<void> {
     return this.turns.run(path, async () => {
       if (this.unreached.has(path)) throw this.unreached.get(path);
-      await this.replace(path, JSON.stringify(record, null, 2));
+      await this.replace(path, JSON.stringify(record, null, 2), check);
     });
   }
 
@@ -87,11 +90,12 @@ export class AtomicJsonStore {
     else this.damaged.delete(path);
   }
 
-  private async replace(path: string, text: string): Promise<void> {
+  private async replace(path: string, text: string, check?: (temporary: string) => Promise<void>): Promise<void> {
     const temporary = temporaryPath(path);
     let isMovedToBackup = false;
     try {
       await this.fs.writeTextFile(temporary, text);
+      await check?.(temporary);
       if (!this.damaged.has(path) && (await this.fs.exists(path))) {
         await this.fs.rename(path, backupOf(path));
         isMovedToBackup = true;
