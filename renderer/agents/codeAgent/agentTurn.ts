@@ -52,6 +52,8 @@ export class AgentTurn extends AgentOperation {
   private replyingTo: string | null = null;
   /** Questions that the service has its answers to. The stream asks them again after a restart. */
   private readonly answered: Set<string>;
+  /** Questions that are over in this run. The service may tell them once more. */
+  private readonly done = new Set<string>();
   private endWork: () => void = () => {};
   /** Resolves when nothing that is still under way is wanted any more. */
   private readonly over = new Promise<null>((resolve) => {
@@ -144,6 +146,7 @@ export class AgentTurn extends AgentOperation {
     if (this.phase === 'waiting_curation') this.beginAfresh();
     this.phase = 'running';
     this.replyingTo = interactionId;
+    this.done.add(interactionId);
     this.owner.messageId = messageId;
     this.listener = listener;
     this.startWaiting();
@@ -301,7 +304,10 @@ export class AgentTurn extends AgentOperation {
     const isAnswered = this.answered.has(interactionId);
     if (item.responseType !== 'curation_request') {
       if (!isAnswered) await this.answerAgent(item);
+    } else if (this.done.has(interactionId)) {
+      return;
     } else if (isAnswered) {
+      this.done.add(interactionId);
       this.beginAfresh();
     } else {
       this.phase = 'waiting_curation';

@@ -203,6 +203,36 @@ it('waits for the user as long as it takes, and for the right questions', async 
   expect(next.outcomes).toEqual([{ status: 'error', text: 'The Agent stopped responding. Please try again.' }]);
 });
 
+it('is asked nothing twice in one run, also while the answer is on its way', async () => {
+  const { outcome } = await startedTurn();
+  const question = item('curation_request', { questions: [] });
+  emit(question);
+  await outcome();
+  const reply = gate();
+  server.on('POST', '/agent', async () => {
+    await reply.passed;
+    return accepted;
+  });
+  const told = listen();
+  const input = { type: 'curation_answers' as const, answers: [] };
+  agent.continueInteraction({ sessionId: 's', interactionId: 'i1', messageId: 'card', input }, told.listener);
+  await vi.waitFor(() => expect(sent()).toHaveLength(2));
+  emit(question);
+  emit({ type: 'delta', data: { text: 'Do' } });
+  await vi.waitFor(() => expect(told.texts).toEqual(['Do']));
+  // A start that comes now has to ask it again.
+  expect(journal.save).toHaveBeenLastCalledWith(expect.objectContaining({ answeredInteractionIds: [] }));
+  reply.open();
+  await vi.waitFor(() =>
+    expect(journal.save).toHaveBeenLastCalledWith(expect.objectContaining({ answeredInteractionIds: ['i1'] })),
+  );
+  emit(question);
+  emit({ type: 'delta', data: { text: 'ne.' } });
+  emit(answer());
+  emit({ type: 'completed' });
+  expect(await told.outcome()).toMatchObject({ status: 'completed', text: 'Done.' });
+});
+
 it('asks the stream again after a silent minute: its connection may have died without a word', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const { outcome } = await startedTurn();
