@@ -68,7 +68,12 @@ function withLocalFiles(entry: MediaHistoryEntry, twin: MediaHistoryEntry): Medi
     // The file's own name: the service names the output after another time.
     return { ...output, ...(localPath && { name }), localPath, saveError };
   });
-  return { ...entry, outputs };
+  const files = twin.inputs.references ?? [];
+  const references = entry.inputs.references?.map((reference, index) => {
+    const { localPath, savedPath = localPath } = files[index] ?? reference;
+    return savedPath === reference.localPath ? reference : { ...reference, savedPath };
+  });
+  return { ...entry, outputs, ...(references && { inputs: { ...entry.inputs, references } }) };
 }
 
 /** The plugins' own histories with the pages of the project's. */

@@ -39,7 +39,10 @@ const MediaHistoryInputs = z.object({
   /** Whether a transparent background was asked for. */
   background: z.boolean().optional(),
   curation: z.record(z.string(), z.array(z.string())),
-  references: z.array(z.object({ name: z.string(), localPath: z.string() })).optional(),
+  /** `localPath` is an address where the service has told of them; then the project may have a file too. */
+  references: z
+    .array(z.object({ name: z.string(), localPath: z.string(), savedPath: z.string().optional() }))
+    .optional(),
 });
 export type MediaHistoryInputs = z.infer<typeof MediaHistoryInputs>;
 

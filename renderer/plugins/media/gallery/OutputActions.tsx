@@ -37,7 +37,7 @@ export function OutputActions({
   onSaved,
 }: OutputActionsProps) {
   const { t } = useTranslation();
-  const { remoteAssets } = useServices();
+  const services = useServices();
   const save = useSaveOutput(context);
   const isSaved = primary?.savedLocally;
 
@@ -55,7 +55,7 @@ export function OutputActions({
   const copy = async () => {
     if (!primarySrc) return onToast(t('media.toastNothingToCopy'));
     try {
-      await copyImageAsPng(remoteAssets, primarySrc);
+      await copyImageAsPng(services, primarySrc, primary?.localPath);
       onToast(t('media.toastCopied'));
     } catch (error) {
       console.warn('Could not copy a picture.', error);

@@ -1,4 +1,4 @@
-import type { RemoteAssets } from '../../generation/remoteAssets';
+import type { AppServices } from '../../../core/services';
 
 /** Clipboards take no other pictures. */
 async function convertToPng(picture: Blob): Promise<Blob> {
@@ -14,8 +14,17 @@ async function convertToPng(picture: Blob): Promise<Blob> {
   }
 }
 
-export async function copyImageAsPng(remoteAssets: Pick<RemoteAssets, 'readBlob'>, source: string): Promise<void> {
-  const picture = await remoteAssets.readBlob(source);
+/** Not every address lets pages read it: then the project's file stands in. */
+export async function copyImageAsPng(
+  { remoteAssets, scopedFs }: Pick<AppServices, 'remoteAssets' | 'scopedFs'>,
+  source: string,
+  savedPath: string | undefined,
+): Promise<void> {
+  const picture = await remoteAssets.readBlob(source).catch(async (error: unknown) => {
+    if (!savedPath) throw error;
+    const { mimeHint, contentsBase64 } = await scopedFs.readFileBase64(savedPath);
+    return remoteAssets.readBlob(`data:${mimeHint || 'image/png'};base64,${contentsBase64}`);
+  });
   const png = picture.type === 'image/png' ? picture : await convertToPng(picture);
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })]);
 }

@@ -144,7 +144,9 @@ export class MediaInputs {
       restoreFailureCount: 0,
     });
     const read = await this.whileReading(() =>
-      Promise.allSettled(references.map(({ name, localPath }) => readPicture(this.files, name, localPath))),
+      Promise.allSettled(
+        references.map(({ name, localPath, savedPath }) => readPicture(this.files, name, localPath, savedPath)),
+      ),
     );
     if (restoration !== this.restorations) return;
     const files = read.flatMap(fulfilled);
