@@ -84,6 +84,8 @@ export interface PlanTurnListener {
   onAccepted?(workChannelMessageId: number): void;
   onText?(text: string): void;
   onDocument?(event: PlanDocumentStreamEvent): void;
+  /** The service keeps an answer, and hasn't told that it is the last. The turn goes on: the agent may still be writing. */
+  onAnswer?(result: PlanTurnResult): void;
 }
 
 export interface PlanTurn extends PlanTurnListener {

@@ -17,8 +17,11 @@ interface Wait<T> {
   timeoutMs?: number;
   /** Looks through the log, also after each new event; null when there is nothing yet. What it throws ends the wait. */
   find(): T | null;
-  /** Asks the service in place of the stream. It runs when events may have been missed, now and then, and at last. */
-  recheck?(): Promise<T | null>;
+  /**
+   * Asks the service in place of the stream. It runs when events may have been missed, now and then, and at last.
+   * `isInDoubt`: the connection may be dead.
+   */
+  recheck?(isInDoubt: boolean): Promise<T | null>;
   /** Aborted when nobody waits any more. */
   signal?: AbortSignal;
 }
@@ -56,7 +59,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
         while (log.hasGap && !isOver) {
           log.hasGap = false;
           try {
-            const missed = await recheck();
+            const missed = await recheck(isInDoubt);
             if (missed !== null) settle(() => resolve(missed));
             // The request had ended without an event: the connection is dead.
             if (missed !== null && isInDoubt) void log.reopenStream();
@@ -69,7 +72,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
         isChecking = false;
       };
       const giveUp = async () => {
-        const last = (await recheck?.().catch(() => null)) ?? null;
+        const last = (await recheck?.(isInDoubt).catch(() => null)) ?? null;
         settle(() => (last === null ? reject(new GenerationResultUnconfirmed(identity)) : resolve(last)));
       };
 
@@ -141,8 +144,8 @@ export async function awaitSharedOutcome(
     position = log.events.length;
     return null;
   };
-  const ask = async () => {
-    const own = (await recheck()) ?? ends.find(isOwn) ?? null;
+  const ask = async (isInDoubt: boolean) => {
+    const own = (await recheck(isInDoubt)) ?? ends.find(isOwn) ?? null;
     if (!own && hasNews) throw new Error('Another request has ended, or the service is not up to date yet.');
     // Of several events that may be the request's, none can be trusted to bring its result.
     const [told, ...others] = ends.filter((event) => isOwn(event) !== false);

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { projectRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
+import { lookAgain } from '../../core/lookAgain';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
 import { GenerationUnanswered, mayHaveArrived, type RequestIdentity } from './generationErrors';
@@ -37,26 +38,8 @@ export async function sendOnce<Reply>(
 }
 
 /** null when a minute has brought nothing. */
-export async function findSent<Reply>({ find, onNews }: SentSearch<Reply>): Promise<Reply | null> {
-  for (const pause of SEARCH_PAUSES_MS) {
-    const end = performance.now() + pause;
-    // News bring a look forward, and take no other away.
-    do {
-      await new Promise<void>((resolve) => {
-        const look = () => {
-          clearTimeout(timer);
-          stopListening();
-          resolve();
-        };
-        const timer = setTimeout(look, end - performance.now());
-        const stopListening = onNews(look);
-      });
-      const found = await find().catch(() => null);
-      if (found) return found;
-    } while (performance.now() < end);
-  }
-  return null;
-}
+export const findSent = <Reply>({ find, onNews }: SentSearch<Reply>): Promise<Reply | null> =>
+  lookAgain(find, { pausesMs: SEARCH_PAUSES_MS, onNews });
 
 /** By this the message is known in the history of a project that a request has become. */
 export const SentRequest = z.object({

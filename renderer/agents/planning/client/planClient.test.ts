@@ -488,6 +488,26 @@ it('goes on with an agent that still speaks, whatever the history has of the tur
   expect((await turn).messages).toMatchObject([{ text: 'On and on.' }]);
 });
 
+it('tells a first word that the history has, and follows the turn to its end', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const message = { status: 'completed', createdAt: '', work_channel_message_id: 40 };
+  const items = [
+    { ...message, id: 41, role: 'assistant', content: { text: 'Let me think.' } },
+    { ...message, id: 40, role: 'user', content: { text: 'Hi' } },
+  ];
+  server.on('GET', HISTORY, () => ({ items }));
+  const onAnswer = vi.fn();
+  const turn = say({ context: contextOf({ planningRemoteWorkspaceId: 5 }), onAnswer });
+  await whenSent();
+  await vi.advanceTimersByTimeAsync(95_000);
+  const told = { messages: [expect.objectContaining({ text: 'Let me think.' })] };
+  expect(onAnswer).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(told));
+  // People have said more meanwhile.
+  stream.emit('completed', 44, { text: 'Of the next turn.' });
+  stream.emit('completed', 40, { text: 'Done.' });
+  expect((await turn).messages).toMatchObject([{ text: 'Done.' }]);
+});
+
 it('reads a document through the host where no page may read its address', async () => {
   vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')));
   onTestFinished(() => void vi.unstubAllGlobals());

@@ -28,6 +28,8 @@ interface FollowedTurn {
   signal?: AbortSignal;
   /** Looks the outcome up where the service keeps it; null while there is none. */
   lookUp(): Promise<PluginStreamEvent | null>;
+  /** Gets a text that was looked up. It may only have been said on the way: the turn is followed on. Else it ends the turn. */
+  onAnswer?(event: PluginStreamEvent): void;
 }
 
 /** Tells the listener everything since the request, once and in order, and gives the event that ends the turn. */
@@ -38,34 +40,45 @@ export async function followPlanTurn({
   timeoutMs = OUTCOME_TIMEOUT_MS,
   signal,
   lookUp,
+  onAnswer,
 }: FollowedTurn): Promise<PluginStreamEvent> {
   const { workChannelId, workChannelMessageId, answered } = accepted;
   log.keepOnly(workChannelId);
   const reader = new PlanStreamReader(listener);
   let position = 0;
+  let answer: PluginStreamEvent | null = null;
   const find = () => {
     while (position < log.events.length) {
       const event = log.events[position++]!;
-      // What is left of the turn before may still come.
-      if ((event.work_channel_message_id ?? workChannelMessageId) < workChannelMessageId) continue;
+      // What is left of the turn before may still come, and with an answer people can have begun the next.
+      const turnId = event.work_channel_message_id ?? workChannelMessageId;
+      if (turnId < workChannelMessageId || turnId > (answer?.work_channel_message_id ?? turnId)) continue;
       if (answered !== undefined && interactionIn(event.data) === answered) continue;
       reader.read(event);
       if (isOutcome(event.status) || isCurationRequest(event)) return event;
     }
     return null;
   };
-  const recheck = async () => {
+  const recheck = async (isInDoubt: boolean) => {
     const heard = log.events.length;
     const outcome = await lookUp();
-    if (!outcome || heard === 0) return outcome;
-    // What stands there may only have been said on the way: then the agent goes on.
-    await new Promise((next) => setTimeout(next, NEXT_WORD_MS));
-    return log.events.length > heard ? null : outcome;
+    if (!outcome) return null;
+    if (heard > 0) {
+      await new Promise((next) => setTimeout(next, NEXT_WORD_MS));
+      if (log.events.length > heard) return null;
+    }
+    if (!onAnswer || outcome.status !== 'completed' || isCurationRequest(outcome)) return outcome;
+    if (JSON.stringify(outcome) === JSON.stringify(answer)) return null;
+    answer = outcome;
+    onAnswer(outcome);
+    if (isInDoubt) void log.reopenStream();
+    return null;
   };
   try {
     return await awaitStream({ log, identity: accepted, timeoutMs, find, recheck, signal });
   } catch (error) {
     if (!(error instanceof GenerationResultUnconfirmed)) throw error;
+    if (answer) return answer;
     throw new Error(planText('Plan 작업 결과를 기다리는 시간이 초과되었습니다.'));
   }
 }

@@ -280,7 +280,14 @@ export class PlanningAgentClient implements PlanningAgent {
     // The service tells other accounts nothing.
     const isOwnerHere = () => this.parts.session().accountId === session.accountId;
     const lookUp = async () => (isOwnerHere() ? (await lookUpPlanTurn(this.parts.api, accepted)).outcome : null);
-    const outcome = await followPlanTurn({ ...heard, accepted, listener: turn, lookUp });
+    const { onAnswer } = turn;
+    const outcome = await followPlanTurn({
+      ...heard,
+      accepted,
+      listener: turn,
+      lookUp,
+      onAnswer: onAnswer && ((event) => onAnswer(planTurnResult(event, accepted, turn.state))),
+    });
     return planTurnResult(outcome, accepted, turn.state);
   }
 

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand';
+import { lookAgain } from '../../../core/lookAgain';
 import { ProjectFolderMissingError } from '../../../projects/model/files/projectFolder';
 import { autosavePlanningDocuments, mergeDocumentsById } from '../../documents/planningDocuments';
 import type { PlanDocumentStreamEvent, PlanningDocument } from '../planningAgent';
@@ -32,8 +33,13 @@ export class ConversationDocuments {
   }));
   /** Versions that were there before the turn; null: nobody has looked. */
   private known: ReadonlySet<string> | null = null;
-  /** A turn whose versions aren't all in the project yet. Nobody knows what was there before one that wasn't seen. */
-  private unsaved: { isSeen: boolean } | null = null;
+  /**
+   * A turn whose versions aren't all in the project yet. Nobody knows what was there before one that wasn't seen. `versions`:
+   * so many are known once the list has all that was begun.
+   */
+  private unsaved: { isSeen: boolean; versions: number } | null = null;
+  /** What the agent has begun to write in this turn. */
+  private begun = new Set<string>();
   /** Grows whenever the agent begins or ends to write: a list that was asked for before knows nothing of it. */
   private generation = 0;
   private written: readonly PlanningDocument[] = [];
@@ -47,18 +53,24 @@ export class ConversationDocuments {
     const served = await this.parts.agent.listDocuments(this.parts.context);
     if (generation !== this.generation) return served;
     this.state.setState({ served });
-    if (this.state.getState().writtenId === null) this.dropWritten();
+    if (this.state.getState().writtenId === null && this.isWhole(served)) this.dropWritten();
     if (!this.unsaved) this.know(served);
     return served;
   }
 
   beginTurn(isSeen: boolean): void {
-    this.unsaved = { isSeen: isSeen && this.unsaved?.isSeen !== false };
+    this.begun = new Set();
+    this.unsaved = { isSeen: isSeen && this.unsaved?.isSeen !== false, versions: this.awaited };
+  }
+
+  /** How many versions will be known; 0 unless the list may lack some. */
+  get awaited(): number {
+    return this.unsaved?.versions ?? 0;
   }
 
   /** A turn has ended that may not have been followed. */
   missTurn(): void {
-    this.unsaved ??= { isSeen: false };
+    this.unsaved ??= { isSeen: false, versions: 0 };
   }
 
   hear(event: PlanDocumentStreamEvent): void {
@@ -66,6 +78,8 @@ export class ConversationDocuments {
       const { id, name, version = 0 } = event;
       const begun = { id, name, version, markdown: '', versions: [], updatedAt: new Date().toISOString() };
       this.generation += 1;
+      if (!this.begun.has(id)) this.awaitOneMore();
+      this.begun.add(id);
       this.written = [...this.written.filter((document) => document.id !== id), begun];
       this.state.setState(({ revision }) => ({ live: this.written, writtenId: id, revision: revision + 1 }));
       return;
@@ -79,7 +93,9 @@ export class ConversationDocuments {
     this.drawing.soon();
   }
 
-  endTurn(): void {
+  /** What the agent has begun in a turn that has failed needn't come. */
+  endTurn(hasFailed = false): void {
+    if (hasFailed && this.unsaved) this.unsaved.versions = 0;
     this.generation += 1;
     this.state.setState({ writtenId: null });
   }
@@ -94,18 +110,55 @@ export class ConversationDocuments {
     return this.inTurn(() => this.save(given));
   }
 
-  /** Puts into the project what the last turn has brought. Answers whether it has all of it. */
-  saveNew(): Promise<boolean> {
+  /**
+   * Puts into the project what the last turn has brought. Answers whether it has all of it. `isOver`: the agent writes no
+   * more.
+   */
+  async saveNew(isOver: boolean): Promise<boolean> {
     const { unsaved } = this;
-    return this.inTurn(async () => {
-      // The turn was saved meanwhile, or will be with the one that has begun since.
-      if (!unsaved || this.unsaved !== unsaved) return;
-      const listed = await this.read();
-      const before = (unsaved.isSeen && this.known) || earlierVersionKeys(listed, await this.unsavedSince());
-      await this.save(await readNewVersions(listed, before, (url) => this.parts.agent.readDocumentMarkdown(url)));
-      this.know(listed);
-      if (this.unsaved === unsaved) this.unsaved = null;
+    const { account, journal, context } = this.parts;
+    if (unsaved && !unsaved.isSeen) {
+      const { versions = 0 } = (await journal.find(account.accountId, context).catch(() => null)) ?? {};
+      unsaved.versions = Math.max(unsaved.versions, versions);
+    }
+    let isWhole = true;
+    const save = () =>
+      this.inTurn(async () => {
+        isWhole = true;
+        // The turn was saved meanwhile, or will be with the one that has begun since.
+        if (!unsaved || this.unsaved !== unsaved) return;
+        const listed = await this.read();
+        const before = (unsaved.isSeen && this.known) || earlierVersionKeys(listed, await this.unsavedSince());
+        await this.save(await readNewVersions(listed, before, (url) => this.parts.agent.readDocumentMarkdown(url)));
+        this.know(listed);
+        isWhole = this.isWhole(listed);
+        if (isWhole && isOver && this.unsaved === unsaved) this.unsaved = null;
+      });
+    let isSaved = await save();
+    if (isWhole || !unsaved) return isSaved;
+    await lookAgain(async () => {
+      isSaved = await save();
+      return isSaved && isWhole;
     });
+    // Should it be listed after all, it is saved with the next turn.
+    if (!isWhole) unsaved.versions = 0;
+    return isSaved;
+  }
+
+  private isWhole(listed: readonly PlanningDocument[]): boolean {
+    return this.countWith(listed) >= this.awaited;
+  }
+
+  /** Some lists hold only the latest versions. */
+  private countWith(listed: readonly PlanningDocument[]): number {
+    return new Set([...(this.known ?? []), ...versionKeys(listed)]).size;
+  }
+
+  private awaitOneMore(): void {
+    if (!this.unsaved) return;
+    const { account, journal, context } = this.parts;
+    this.unsaved.versions = Math.max(this.awaited, this.countWith(this.state.getState().served)) + 1;
+    void journal.noteVersions(account.accountId, context, this.awaited);
   }
 
   /** People may have renamed, moved or deleted what the project got before. */

@@ -16,6 +16,8 @@ const OpenTurn = z.object({
   unsavedSince: z.number().optional(),
   /** False as long as no request has gone out. */
   hasLeft: z.boolean().optional(),
+  /** So many versions of documents are known once the service lists all that the agent has begun to write. */
+  versions: z.number().optional(),
 });
 type OpenTurn = z.infer<typeof OpenTurn>;
 const OpenTurnsFile = z.object({ schemaVersion: z.literal(1), turns: z.array(OpenTurn) });
@@ -53,6 +55,11 @@ export class PlanTurnJournal {
 
   add(turn: OpenTurn): Promise<void> {
     return this.note(keyOf(turn), turn);
+  }
+
+  async noteVersions(accountId: string | null, context: ChatContext, versions: number): Promise<void> {
+    const turn = await this.find(accountId, context).catch(() => undefined);
+    if (turn) await this.add({ ...turn, versions });
   }
 
   remove(accountId: string | null, context: ChatContext): Promise<void> {

@@ -64,6 +64,8 @@ export class PlanTurns {
   private planning: PlanningState;
   private run: Run | null = null;
   private settling = 0;
+  /** How many turns go on at the service. People may have their answers already. */
+  private followed = 0;
   /** The number of the turn that has ended last. */
   private ended: number | undefined;
   private readonly drawing = new OncePerFrame(() => this.showAnswer());
@@ -83,6 +85,7 @@ export class PlanTurns {
     this.ended = undefined;
     this.state.setState({ phase: 'running', answer: null }, true);
     documents.beginTurn(!said.isTakenUp);
+    this.followed += 1;
     try {
       if (!said.isTakenUp) {
         const [isKept] = await Promise.all([messages.save(), this.keepOpen(false)]);
@@ -95,6 +98,8 @@ export class PlanTurns {
       else this.takeBack(said);
     } catch (error) {
       if (!account.isCurrent() || !this.fail(run, error)) return;
+    } finally {
+      this.followed -= 1;
     }
     await this.settle();
   }
@@ -120,8 +125,11 @@ export class PlanTurns {
     // Another turn has begun, and does the rest at its end.
     if (this.run || !account.isCurrent()) return;
     // The offline agent keeps nothing that could be read again.
-    const isSaved = !agent.listConversations || (await documents.saveNew());
-    if (isKept && isSaved && !this.run && account.isCurrent()) await journal.remove(account.accountId, context);
+    const isOver = this.followed === 0;
+    const isSaved = !agent.listConversations || (await documents.saveNew(isOver));
+    if (isKept && isSaved && isOver && !this.run && account.isCurrent()) {
+      await journal.remove(account.accountId, context);
+    }
   }
 
   /** Whether nobody could say what had become of the message with this number. */
@@ -142,8 +150,9 @@ export class PlanTurns {
 
   /** What the next start needs to go on. */
   private keepOpen(hasLeft: boolean): Promise<void> {
-    const { account, journal, context, channelName } = this.parts;
-    return journal.add({ accountId: account.accountId, context, channelName, sentAt: serviceNow(), hasLeft });
+    const { account, journal, context, channelName, documents } = this.parts;
+    const versions = documents.awaited || undefined;
+    return journal.add({ accountId: account.accountId, context, channelName, sentAt: serviceNow(), hasLeft, versions });
   }
 
   private turnOf(run: Run): PlanTurn {
@@ -163,6 +172,11 @@ export class PlanTurns {
         this.drawing.soon();
       },
       onDocument: (event) => documents.hear(event),
+      onAnswer: (result) => {
+        if (!this.parts.account.isCurrent()) return;
+        this.succeed(run, result);
+        void this.settle();
+      },
     };
   }
 
@@ -181,9 +195,11 @@ export class PlanTurns {
   private succeed(run: Run, result: PlanTurnResult): void {
     const { messages, documents } = this.parts;
     const { state, workChannelMessageId: turnId = run.turnId } = result;
-    this.planning = state;
-    this.ended = turnId;
-    this.end({ phase: 'idle' });
+    if (this.run === run) {
+      this.planning = state;
+      this.ended = turnId;
+      this.end({ phase: 'idle' });
+    }
     messages.change((all) => [...withTurnId(all, run.said.messageId, turnId), ...missingIn(all, result.messages)]);
     // With questions the agent may be in the middle of a document.
     if (!state.pendingCuration) documents.endTurn();
@@ -191,13 +207,19 @@ export class PlanTurns {
   }
 
   /** Answers whether the turn is over: it can be that nobody knows. */
-  private fail({ said, answerId, text, turnId }: Run, error: unknown): boolean {
+  private fail(run: Run, error: unknown): boolean {
+    const { said, answerId, text, turnId } = run;
     const { messages, documents } = this.parts;
     const hasArrived = turnId !== undefined || error instanceof PlanTurnFailed;
     const isRefused = !hasArrived && !said.isTakenUp && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
     const note = { ...failureNote(error), ...(lacksCredits(error) && { lacksCredits: true }) };
-    documents.endTurn();
+    documents.endTurn(error instanceof PlanTurnFailed);
+    if (this.run !== run) {
+      // People have gone on with the answer that there was. Only the service can say that more would have come.
+      if (error instanceof PlanTurnFailed) messages.change((all) => [...all, note]);
+      return true;
+    }
     if (!isRefused && !(error instanceof PlanTurnFailed)) {
       this.end({ phase: 'unconfirmed', notes: [...written, note], turnId });
       return false;

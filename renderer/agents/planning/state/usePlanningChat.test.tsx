@@ -274,6 +274,29 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   await waitFor(() => expect(files()).toContain('GDD__3537_v5.md'));
 });
 
+it.each([false, true])('waits for a document that is listed late (after a start: %s)', async (isRestarted) => {
+  const screen = await open();
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  act(() => agent.last.given.onDocument?.({ type: 'started', id: 'op_0', name: 'GDD.md', isNewDocument: true }));
+  await screen.end({ messages: [said('a', 'Done', 41)] });
+  expect(screen.chat.documents).toMatchObject([{ name: 'GDD.md' }]);
+  // People can write meanwhile.
+  expect(screen.chat.busy).toBe(false);
+  if (isRestarted) {
+    screen.leave();
+    const { chatSessions } = services;
+    agent = new ScriptedAgent();
+    agent.history = [{ ...said('history_40', 'Hi', 41), role: 'user', kind: 'text' }, said('history_41', 'Done', 41)];
+    services = start(chatSessions);
+    await takeUpPlanningTurns(services);
+  }
+  await new Promise((next) => setTimeout(next, 100));
+  agent.documents = [gdd(1)];
+  await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']), { timeout: 5000 });
+  await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
+});
+
 it('goes on after a start with what was left open, without anybody opening the conversation', async () => {
   const screen = await open();
   act(() => void screen.chat.sendPrompt('Hi'));
