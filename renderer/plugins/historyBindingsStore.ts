@@ -1,5 +1,12 @@
 import { create } from 'zustand';
 
+interface Report {
+  revision: number;
+  workChannelId: number | undefined;
+  /** As `performance.now()` tells it. */
+  at: number;
+}
+
 interface HistoryBindings {
   /** Counts every change. */
   revision: number;
@@ -7,8 +14,8 @@ interface HistoryBindings {
   workspaces: Readonly<Record<number, number>>;
   /** Counts the connections of the progress stream: what changed before one is unknown. */
   connectionRevision: number;
-  /** The revision with which each message was reported last: work on a model is written into the message of the model. */
-  messages: ReadonlyMap<number, number>;
+  /** How each message was reported last: work on a model is written into the message of the model. */
+  messages: ReadonlyMap<number, Report>;
   /** The history of the work channel has changed; without an id any may have. */
   invalidate(workChannelId?: number, messageId?: number | null): void;
 }
@@ -22,7 +29,9 @@ export const historyBindingsStore = create<HistoryBindings>()((set) => ({
   invalidate: (workChannelId, messageId) =>
     set(({ revision, workspaces, connectionRevision, messages }) => ({
       revision: revision + 1,
-      ...(messageId != null && { messages: new Map(messages).set(messageId, revision + 1) }),
+      ...(messageId != null && {
+        messages: new Map(messages).set(messageId, { revision: revision + 1, workChannelId, at: performance.now() }),
+      }),
       ...(workChannelId === undefined
         ? { connectionRevision: connectionRevision + 1 }
         : { workspaces: { ...workspaces, [workChannelId]: (workspaces[workChannelId] ?? 0) + 1 } }),

@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
+import { lookAgain } from '../../core/lookAgain';
 import type { PluginStream } from '../../core/pluginStreamClient';
 import { presentAccountId } from '../../core/sessionStore';
 import {
@@ -229,6 +230,16 @@ export class RunningJob {
       if (known.workChannelMessageId == null) throw failure;
       return toEnd(known);
     }
+  }
+
+  /** What a completed request has made. Where its event didn't bring that, the list that has it may be late. */
+  async readResult<Result>(read: () => Promise<Result>): Promise<Result> {
+    return read().catch(async (failure: unknown) => {
+      if (!(failure instanceof GenerationResultUnconfirmed)) throw failure;
+      const found = await lookAgain(async () => (this.isOwnerHere() ? read() : null));
+      if (!found) throw failure;
+      return found;
+    });
   }
 
   /** Every sign of life of the channel counts a little, up to where only the end is missing. */

@@ -145,10 +145,12 @@ describe('whose result it is', () => {
     ['can not be read', 502],
     ['does not list it yet', { items: [message(41), message(39)] }],
   ])('stays open when the history %s, and is saved later', async (_what, answer) => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
     app.server.on('GET', HISTORY, () => answer);
     const done = generate();
     await whenRunning();
     app.stream.emit('completed', 40);
+    await vi.advanceTimersByTimeAsync(30_000);
     await expect(done).rejects.toThrow(GenerationResultUnconfirmed);
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
     await service.recoverPendingResults();

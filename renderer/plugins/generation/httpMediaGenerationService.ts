@@ -65,7 +65,7 @@ export class HttpMediaGenerationService implements MediaGeneration {
       };
       const { predictionId } = accepted;
       const order = { pluginType: context.pluginType, inputs, creditCost: config.creditCost, predictionId };
-      const entry = await this.search.readResult(ended, outcome, order);
+      const entry = await job.readResult(() => this.search.readResult(ended, outcome, order));
       const made = { kind: 'entry', entry, references: referenceFiles } as const;
       return { outputs: entry.outputs, historyEntry: entry, made };
     });

@@ -37,6 +37,7 @@ export const resultHistories = (api: ApiClient, isBusy: (projectId: string) => b
       };
       return new ServerHistory({
         api,
+        workChannelId,
         version: () => bindingsRevision([workChannelId]),
         onSurprise: () => historyBindingsStore.getState().invalidate(workChannelId),
         readPage: async (cursor, missing) => {

@@ -61,7 +61,10 @@ class Server {
   }
 }
 
-beforeEach(() => SessionStore.getState().setAccount('mina'));
+beforeEach(() => {
+  SessionStore.getState().setAccount('mina');
+  historyBindingsStore.setState({ messages: new Map() });
+});
 
 it.each([20, 2000])('reads one page for a new message above %i others, and none for no news', async (length) => {
   const server = new Server(length);
@@ -100,6 +103,24 @@ it('reads on to a message that was reported: work on a model is written into its
   expect([await server.cost(), await server.cost()]).toEqual([4, 0]);
   server.add(message(101));
   expect(await server.cost()).toBe(1);
+});
+
+it('looks for what was reported until the list has it, and tells of it once', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const server = new Server(20);
+  await server.cost();
+  server.version += 1;
+  historyBindingsStore.getState().invalidate(7, 21);
+  expect(await server.cost()).toBe(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  server.messages.unshift(message(21));
+  expect([server.pages, server.surprises.mock.calls.length]).toEqual([4, 0]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(server.surprises).toHaveBeenCalledOnce();
+  expect(await server.cost()).toBe(0);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(server.pages).toBe(5);
 });
 
 it('serves all who ask with one reading, also of what comes meanwhile', async () => {

@@ -1,6 +1,7 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ApiClient } from '../../core/api/apiClient';
 import { serviceNow } from '../../core/api/serviceClock';
+import { lookAgain } from '../../core/lookAgain';
 import { isTerminalStreamStatus } from '../../core/pluginStreamEvent';
 import { SessionStore } from '../../core/sessionStore';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
@@ -22,11 +23,13 @@ export interface HistoryPage<Message, Cursor> {
 
 interface HistorySource<Message, Cursor> {
   api: ApiClient;
+  /** Absent for a history of several. */
+  workChannelId?: number;
   /** The newest messages, or those below the place where another page ended. `missing`: as many would be of use. */
   readPage(cursor: Cursor | undefined, missing: number): Promise<HistoryPage<Message, Cursor>>;
   /** Grows whenever the server reports that something has changed. */
   version(): number;
-  /** Called when a complete reading has found changes that nobody had reported. */
+  /** Called when changes were found that nobody had reported, or that were reported before the server listed them. */
   onSurprise(): void;
 }
 
@@ -66,9 +69,14 @@ export const pageSizeFor = (missing: number): number => Math.max(SMALLEST_PAGE, 
 /** Work that is pending for longer counts as orphaned: else every reading would go down to it. */
 const LONGEST_WORK_MS = 24 * 60 * 60_000;
 const MOST_PAGES = 1000;
+/** Lists trail reports by less. */
+const LONGEST_DELAY_MS = 30_000;
 
 const isPending = ({ status, createdAt }: ServerMessage) =>
   !isTerminalStreamStatus(status) && serviceNow() - Date.parse(createdAt) < LONGEST_WORK_MS;
+
+const find = <Message extends ServerMessage>(messages: ReadonlyMap<Message['id'], Message>, wanted: number) =>
+  messages.get(wanted) ?? messages.get(String(wanted));
 
 const deletedMessages = new WeakMap<ApiClient, Set<string>>();
 
@@ -87,6 +95,8 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
   private renewed: Known<Message, Cursor> | null = null;
   private shown: readonly Message[] = [];
   private doubts = 0;
+  /** Messages that were reported, as they were listed before. The list may follow later. */
+  private late = new Map<number, Message | undefined>();
 
   constructor(private readonly source: HistorySource<Message, Cursor>) {}
 
@@ -147,16 +157,56 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
   private async readOn(known: Known<Message, Cursor>, atLeast: number): Promise<void> {
     const version = this.version();
     const { revision } = historyBindingsStore.getState();
+    const news = known.version === version ? [] : this.newsSince(known.revision);
+    const before = new Map(news.map((id) => [id, find(known.messages, id)]));
     if (known.next === undefined || known.version === version) await this.addPage(known, atLeast - known.messages.size);
     else await this.addNew(known);
+    if (known === this.known && news.length > 0) this.follow(new Map([...this.late, ...before]));
     Object.assign(known, { version, revision });
+  }
+
+  /** What was reported so lately that the list may not have it. */
+  private newsSince(earlier: number): number[] {
+    const { workChannelId } = this.source;
+    const since = performance.now() - LONGEST_DELAY_MS;
+    return [...historyBindingsStore.getState().messages].flatMap(([id, { revision, at, workChannelId: channel }]) =>
+      revision > earlier && at > since && (workChannelId === undefined || workChannelId === channel) ? id : [],
+    );
+  }
+
+  /** Looks for what the list lacks of the messages that were reported. */
+  private follow(late: ReadonlyMap<number, Message | undefined>): void {
+    const isListed = ([id, before]: [number, Message | undefined]) => {
+      const message = find(this.known.messages, id);
+      return message !== undefined && message !== before && !isPending(message);
+    };
+    const stillLate = () => new Map([...late].filter((reported) => !isListed(reported)));
+    const awaited = stillLate();
+    this.late = awaited;
+    if (awaited.size === 0) return;
+    const session = new SessionSnapshot(SessionStore.getState);
+    void lookAgain(async () => {
+      // Whoever reads after further reports looks for these too.
+      if (this.late !== awaited || !session.isCurrent()) return true;
+      const before = this.soFar;
+      this.doubts += 1;
+      await this.fill(this.known, 0, () => {});
+      if (this.soFar !== before) {
+        this.source.onSurprise();
+        // Screens needn't ask the server for what has just been read.
+        this.known.version = this.version();
+      }
+      return stillLate().size === 0;
+    }).then(() => {
+      if (this.late === awaited) this.late = new Map();
+    });
   }
 
   private async addNew(known: Known<Message, Cursor>): Promise<void> {
     const before = [...known.messages.values()];
     const { messages: reported } = historyBindingsStore.getState();
     const isOutdated = (message: Message) =>
-      isPending(message) || (reported.get(Number(message.id)) ?? 0) > known.revision;
+      isPending(message) || (reported.get(Number(message.id))?.revision ?? 0) > known.revision;
     const deepest = Math.max(0, before.findLastIndex(isOutdated));
     const top = begin<Message, Cursor>();
     let reached = -1;

@@ -231,7 +231,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
           throw new GenerationEnded(outcome, '3D operation', part ? null : workChannelMessageId);
         }
         const told = PluginStreamEventData.safeParse(data).data?.result ?? null;
-        const made = await this.search.readResult({ ...sent, workChannelMessageId }, told, order);
+        const made = await job.readResult(() => this.search.readResult({ ...sent, workChannelMessageId }, told, order));
         return { workChannelMessageId, ...made };
       });
       return { ...result, entry: made.kind === 'entry' ? made.entry : null };

@@ -184,11 +184,13 @@ describe('a job of the service', () => {
     ['what was said on the way', [said], 'a/1'],
     ['what was said on the way, and the job has no number', [said], undefined],
   ])('stays open while the history still lists %s', async (_what, items, asyncJobId) => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
     app.server.on('POST', ROOT, () => ({ ...accepted, asyncJobId }));
     app.server.on('GET', CHANNEL, () => ({ items }));
     const done = generate();
     await whenRunning();
     app.stream.emit('completed', 70, {}, 9);
+    await vi.advanceTimersByTimeAsync(30_000);
     await expect(done).rejects.toMatchObject({ name: 'GenerationResultUnconfirmed' });
     await service.recoverPendingOperations();
     expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
@@ -324,6 +326,7 @@ describe('a conversion', () => {
     // Only the event of another one has come.
     ['that the history lists late', { asyncJobId: 'a/1' }, 'late', null],
   ])('%s gets its own file, though another one of the model ends at the same time', async (_what, reply, key, own) => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
     await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
     const converted = (format: string) => ({
       status: 'completed',
@@ -341,6 +344,7 @@ describe('a conversion', () => {
     );
     await whenRunning();
     app.stream.emit('completed', 70, { result: 'https://x/robot.fbx' }, 9);
+    await vi.advanceTimersByTimeAsync(30_000);
     expect(await resultUrl).toBe(own);
   });
 
