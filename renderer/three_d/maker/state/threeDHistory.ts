@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { parseThreeDMessageId } from '../../../plugins/threeD/modelFiles';
+import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import { type HistoryServices, type KnownModels, readThreeDHistory } from '../model/readThreeDHistory';
 
@@ -29,6 +30,8 @@ export class ThreeDHistory {
     failure: null,
   }));
   private readings = 0;
+  /** What is known of new models until the server lists them, by their messages. */
+  private readonly told = new Map<number, ThreeDHistoryContent>();
 
   constructor(private readonly services: HistoryServices) {}
 
@@ -44,7 +47,8 @@ export class ThreeDHistory {
     this.readings += 1;
     const number = this.readings;
     this.state.setState({ isReading: true });
-    const { failure, ...known } = await readThreeDHistory(this.services, context, reading);
+    const { failure, entries, contents } = await readThreeDHistory(this.services, context, reading);
+    const known = { entries, contents: new Map([...this.told, ...contents]) };
     if (failure !== null) console.warn('Could not refresh the 3D history.', failure);
     if (number !== this.readings) return;
     // What the server has told before is better than what the folder holds, and that is better than nothing.
@@ -52,10 +56,16 @@ export class ThreeDHistory {
     this.state.setState({ ...(isBetter && known), failure, isReading: false, isRead: true });
   }
 
+  tell(messageId: number, content: ThreeDHistoryContent): void {
+    this.told.set(messageId, content);
+    this.state.setState(({ contents }) => ({ contents: new Map([...this.told, ...contents]) }));
+  }
+
   /** Forgets deleted entries. A reading that is on its way is stale: it still has them. */
   forget(entryIds: readonly string[]): void {
     this.readings += 1;
     const messages = new Set(entryIds.map(parseThreeDMessageId));
+    for (const id of messages) if (id !== null) this.told.delete(id);
     this.state.setState(({ entries, contents }) => ({
       isReading: false,
       entries: entries.filter(({ id }) => !entryIds.includes(id)),

@@ -3,7 +3,7 @@ import { SessionStore } from '../../../core/sessionStore';
 import { startGenerationApp } from '../../../plugins/testing/generationApp';
 import { HttpThreeDGenerationService } from '../../../plugins/threeD/httpThreeDGenerationService';
 import { queueRevisionStore } from '../../../projects/model/revisionStores';
-import { findModel, type ThreeDModel } from '../model/threeDModel';
+import { findModel, type ThreeDModel, whyNot } from '../model/threeDModel';
 import { ThreeDWork } from './threeDWork';
 
 const ROOT = '/plugins/3d-generator';
@@ -77,6 +77,15 @@ async function generate(messageId: number, name: string): Promise<ThreeDModel> {
   await vi.waitFor(() => expect(work.state.getState().entries).toEqual([]));
   return known();
 }
+
+it('knows a new rig before the service lists it', async () => {
+  const model = await generate(70, 'robot.glb');
+  answer('/auto-rig', 71, 'rigged.glb');
+  await work.run(offer(), { kind: 'rig', model, versionKey: 'v1', rigType: 'biped' });
+  await vi.waitFor(() => expect(work.history.state.getState().isReading).toBe(false));
+  const rigged = known();
+  expect([whyNot('animation', rigged), whyNot('rig', rigged)]).toEqual([null, '이미 리깅된 모델이에요.']);
+});
 
 it('does one thing at a time, and nothing for an account that has gone', async () => {
   let reply = (_: unknown) => {};

@@ -9,6 +9,7 @@ import type { Kept } from '../../../plugins/generation/keepResult';
 import { awaitJobNews } from '../../../plugins/generation/openJobs';
 import { ModelPart, modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
+import { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { modelsOf } from '../model/modelRules';
@@ -115,7 +116,13 @@ export class ThreeDWork {
         { context, creditCost, onAccepted },
         operation,
       );
-      const { resultUrl, entry, kept } = result;
+      const { resultUrl, entry, kept, workChannelMessageId } = result;
+      // Nobody pays for a rig twice because the list is late.
+      if (operation.kind === 'rig' && workChannelMessageId !== null) {
+        const { rigType: rig_type, versionKey: version_key } = operation;
+        const content = { mode: 'auto_rig', result: resultUrl, rig_type, version_key };
+        this.history.tell(workChannelMessageId, ThreeDHistoryContent.parse(content));
+      }
       this.fresh.list(entry, pending.id);
       if (entry) this.showResult(entry, operation);
       this.state.setState(({ converted }) => ({
