@@ -326,6 +326,7 @@ it('takes a picture from another plugin', async () => {
   await page.getByRole('img', { name: 'Saved locally' }).waitFor();
   await page.getByRole('combobox', { name: 'Use in' }).click();
   await page.getByRole('option', { name: 'AI 3D maker' }).click();
-  await page.getByRole('img', { name: /^ART_GENERATOR/ }).waitFor();
+  // Its name is another one until the service lists it.
+  await page.getByRole('img', { name: /\.png$/ }).waitFor();
   await waitFor(() => generate().isEnabled(), 'the button');
 });

@@ -3,6 +3,7 @@ import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { positiveId, readBody, refuse, type ServiceEnv, signedIn } from './http';
 import { inLanguage, languageOf } from './language';
+import { isListed } from './lateLists';
 import { type Manner, optional } from './manner';
 import { pluginOfKey } from './pluginCatalog';
 import { findWorkChannel, projectOf } from './projects';
@@ -28,7 +29,7 @@ const categoryOf = (channel: WorkChannel | undefined) =>
  */
 function pageOf(c: Context<ServiceEnv>, { runningWork }: Manner, isWanted: (message: ChannelMessage) => boolean) {
   const matches = (message: ChannelMessage) =>
-    (runningWork === 'listed' || message.status !== 'pending') && isWanted(message);
+    (runningWork === 'listed' || message.status !== 'pending') && isListed(message) && isWanted(message);
   const { limit = ITEMS_A_PAGE, cursor, sort_order: order = 'desc' } = c.req.query();
   const most = Number(limit);
   if (!Number.isInteger(most) || most < 1 || most > MOST_ITEMS_A_PAGE) {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type RunningService, startService } from './createService';
 import { DEMO_EMAIL } from './seed';
 import { StreamReader } from './streamReader';
@@ -153,6 +153,9 @@ it('keeps what is asked and said about a sprite sheet under its number, and goes
 
   const end = await stream.next(({ status }) => status === 'completed');
   expect(end.work_channel_message_id).toBe(workChannelMessageId);
+  // The history is read from a copy that trails the events.
+  expect(await history()).toEqual([expect.objectContaining({ role: 'user' }), ...told]);
+  await vi.waitFor(async () => expect(await history()).toHaveLength(told.length + 2), 5000);
   const [prompt, sheet, ...before] = await history();
   expect([prompt, sheet]).toMatchObject([
     { role: 'user', work_channel_message_id: workChannelMessageId, content: { text: 'A slime' } },

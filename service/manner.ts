@@ -31,6 +31,8 @@ const choices = {
   projectHistoryIds: ['numbers', 'texts'],
   /** The `id` in the history of a work channel: that of the message, or the entry's own. */
   channelHistoryIds: ['of the message', 'of the entry'],
+  /** How long after its event the histories and the list of documents tell of a result, by everybody's clock. */
+  listsTrailMs: [0, 1500],
   /** Work that hasn't ended stands in the histories, or doesn't. */
   runningWork: ['listed', 'not listed'],
   /** A model in another format: told with the model, or as a message of its own. */
@@ -60,6 +62,8 @@ const choices = {
 
   /** Where the agents' events can be resumed: after any moment that is remembered, or only after an id given out. */
   resumableFrom: ['any moment', 'known ids'],
+  /** How often the code agent tells its questions. The second time comes while their answer is on its way. */
+  codeQuestions: ['once', 'twice'],
   /** How the code agent writes the names of its fields. */
   agentFields: ['camelCase', 'snake_case'],
 

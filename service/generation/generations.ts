@@ -1,11 +1,13 @@
 // The course of every generation: credits are taken, the reply names the ids, progress and the end go out on the
 // account's stream, and the outcome stands in the history.
+
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Context } from 'hono';
 import { afterReply, refuse, type ServiceEnv } from '../http';
 import { languageOf } from '../language';
+import { listLater } from '../lateLists';
 import { optional } from '../manner';
 import type { Pace, Waits } from '../pace';
 import { pluginOfKey } from '../pluginCatalog';
@@ -273,7 +275,8 @@ export class Generations {
       content,
     };
     account.messages.push(message);
-    const { runningWork } = this.state.manner;
+    const { manner } = this.state;
+    const { runningWork } = manner;
     return {
       get messageId() {
         return message.id;
@@ -282,7 +285,7 @@ export class Generations {
         message.id = id;
       },
       write(status, added) {
-        Object.assign(message, { status, content: { ...content, ...added } });
+        Object.assign(listLater(message, manner), { status, content: { ...content, ...added } });
         if (runningWork === 'listed') return;
         // What wasn't listed before is the newest now.
         account.messages = [...account.messages.filter((other) => other !== message), message];

@@ -19,7 +19,12 @@ export class CodeTask {
   readonly id: string;
   readonly operationId = `op_${randomUUID()}`;
   private sequence = 0;
-  private question: { interactionId: string; kind: Kind; answer(given: Given[Kind]): void } | null = null;
+  private question: {
+    interactionId: string;
+    kind: Kind;
+    tell(): Promise<void>;
+    answer(given: Given[Kind]): void;
+  } | null = null;
   /** Called when the task waits for an answer, or has ended. */
   private onRest = () => {};
 
@@ -56,9 +61,11 @@ export class CodeTask {
     this.course = course;
     return () =>
       this.untilRest(async () => {
-        if (await this.sendPlanned()) this.onRest();
+        if (await this.sendPlanned()) return this.onRest();
+        const isOfPeople = input.type === 'curation_answers';
+        if (isOfPeople && this.manner.codeQuestions === 'twice') await question!.tell();
         // The resumed work calls `onRest` itself.
-        else question!.answer(input.type === 'curation_answers' ? input.answers : input.results);
+        question!.answer(isOfPeople ? input.answers : input.results);
       });
   }
 
@@ -94,10 +101,11 @@ export class CodeTask {
   /** Asks the client, and waits for what it sends. */
   async ask<K extends Kind>(kind: K, data: Record<string, unknown>): Promise<Given[K]> {
     const interactionId = `interaction_${randomUUID()}`;
+    const tell = () => this.tellItem({ responseType: questionTypes[kind], interactionId, data });
     const answer = new Promise<Given[K]>((resolve) => {
-      this.question = { interactionId, kind, answer: (given) => resolve(given as Given[K]) };
+      this.question = { interactionId, kind, tell, answer: (given) => resolve(given as Given[K]) };
     });
-    await this.tellItem({ responseType: questionTypes[kind], interactionId, data });
+    await tell();
     this.onRest();
     return answer;
   }

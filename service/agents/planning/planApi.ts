@@ -1,8 +1,10 @@
 // The planning agent: its turns, the files that come with them, and the documents that it writes.
+
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { positiveId, readBody, refuse, refuseRepeated, type ServiceEnv, signedIn } from '../../http';
 import { languageOf } from '../../language';
+import { isListed } from '../../lateLists';
 import type { ServiceState } from '../../state';
 import type { Agents } from '../agents';
 import { checkBalance } from '../credits';
@@ -71,17 +73,18 @@ function checkAnswers(questions: Question[], answers: Answer[]): void {
   }
 }
 
-const documentItem = (document: PlanDocument) => ({
-  documentId: document.id,
-  name: document.name,
-  currentVersion: currentVersion(document).version,
-  updatedAt: document.updatedAt,
-  versions: document.versions.map((version) => ({
-    documentId: document.id,
-    ...version,
-    isCurrent: version === currentVersion(document),
-  })),
-});
+function documentItem({ id: documentId, name, updatedAt, ...document }: PlanDocument) {
+  const versions = document.versions.filter(isListed);
+  const current = versions.at(-1);
+  if (!current) return [];
+  return {
+    documentId,
+    name,
+    currentVersion: current.version,
+    updatedAt,
+    versions: versions.map((version) => ({ documentId, ...version, isCurrent: version === current })),
+  };
+}
 
 export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
   const api = new Hono<ServiceEnv>();
@@ -179,7 +182,7 @@ export function planApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
     return c.body(null, 204);
   });
 
-  api.get('/agent/plan/documents', (c) => c.json({ items: conversationOf(c).documents.map(documentItem) }));
+  api.get('/agent/plan/documents', (c) => c.json({ items: conversationOf(c).documents.flatMap(documentItem) }));
 
   const documentOf = (c: Context<ServiceEnv>, id: string, expectedVersion: number) => {
     const conversation = conversationOf(c);

@@ -1,6 +1,8 @@
 // The course of a planning turn: the reply names it, documents and text go out on the progress stream while they are
 // written, and what remains stands in the conversation.
+
 import { randomUUID } from 'node:crypto';
+import { listLater } from '../../lateLists';
 import { optional } from '../../manner';
 import { pluginCatalog } from '../../pluginCatalog';
 import type { Account } from '../../records';
@@ -158,7 +160,7 @@ export class PlanTurns {
     if (!known) conversation.documents.push(document);
     const { version } = written;
     Object.assign(document, { updatedAt: createdAt, design: written.design });
-    document.versions.push({
+    const added = {
       version,
       fileName: `${document.name.replace(/\.md$/i, '').replace(/[^\p{L}\p{N} _-]/gu, '_')}_v${version}.md`,
       createdAt,
@@ -167,7 +169,8 @@ export class PlanTurns {
         bytes: new TextEncoder().encode(markdown),
       }),
       changeSummary: written.changeSummary || null,
-    });
+    };
+    document.versions.push(listLater(added, this.state.manner));
     return written.pieces.flatMap(({ text, known }) => (known ? [] : text)).join(' ');
   }
 
