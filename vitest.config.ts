@@ -12,7 +12,9 @@ const wholeApplication = {
 };
 
 /** What people pay for, and how they sign in: tried once more with a service that is as awkward as it may be. */
-const withDifficultService = ['account', 'billing', 'mediaWorkspace', 'paidWork', 'planning', 'threeD', 'usualWork'];
+const withDifficultService = [
+  ...['account', 'billing', 'codeAgent', 'mediaWorkspace', 'paidWork', 'planning', 'threeD', 'usualWork'],
+];
 
 const difficult = {
   test: {

@@ -90,6 +90,16 @@ it.skipIf(lacks.unixPrograms)(
   },
 );
 
+it('goes on with the answer to a question, however often the service tells it', async () => {
+  const { page } = app;
+  await page.getByRole('textbox', { name: 'Ask the code agent…' }).fill('Write a player script called hud');
+  await button('Send').click();
+  await page.getByRole('button', { name: /^Write .* beside it$/ }).click();
+  await page.getByRole('button', { name: 'Continue', exact: true }).click();
+  await page.getByRole('button', { name: /^Approve .*hud_2\.gd$/ }).waitFor();
+  expect(await page.getByText('What should I do?').count()).toBe(1);
+});
+
 it.skipIf(lacks.unixPrograms)('renames a symbol in a file with unsaved edits while the chat is hidden', async () => {
   const { page } = app;
   await button('Hide chat').click();

@@ -1,5 +1,7 @@
 // The code agent: its turns, the files that come with them, and the summaries of long conversations.
+
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
 import { z } from 'zod';
 import { readBody, refuse, refuseRepeated, type ServiceEnv, signedIn } from '../../http';
@@ -60,6 +62,8 @@ export function codeApi(state: ServiceState, agents: Agents): Hono<ServiceEnv> {
     await agents.follow(c, course, go);
     const isAnswer = request.action === 'continue' && request.input.type === 'curation_answers';
     if (isAnswer) await agents.pace.takeSeconds(manner.answerSeconds);
+    // Clients hear the question before the reply.
+    if (isAnswer && manner.codeQuestions === 'twice') await wait(300);
     return c.json({
       taskId: task.id,
       usageGroupId: 'usageGroupId' in request ? request.usageGroupId : undefined,

@@ -59,13 +59,13 @@ export class CodeTask {
     this.question = null;
     this.requestId = requestId;
     this.course = course;
+    // The reply is still to come.
+    if (input.type === 'curation_answers' && this.manner.codeQuestions === 'twice') question?.tell().catch(() => {});
     return () =>
       this.untilRest(async () => {
         if (await this.sendPlanned()) return this.onRest();
-        const isOfPeople = input.type === 'curation_answers';
-        if (isOfPeople && this.manner.codeQuestions === 'twice') await question!.tell();
         // The resumed work calls `onRest` itself.
-        question!.answer(isOfPeople ? input.answers : input.results);
+        question!.answer(input.type === 'curation_answers' ? input.answers : input.results);
       });
   }
 
