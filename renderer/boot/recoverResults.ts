@@ -1,3 +1,4 @@
+import { lookAgain } from '../core/lookAgain';
 import { isTerminalStreamStatus } from '../core/pluginStreamEvent';
 import { NavigationStore } from '../core/routes/navigationStore';
 import type { AppServices } from '../core/services';
@@ -35,16 +36,27 @@ export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns,
     }
     isLooking = false;
   };
+  let occasions = 0;
+  /** For what may just have ended: the list that has its result may be late. */
+  const recoverUntilListed = () => {
+    void recover();
+    occasions += 1;
+    const occasion = occasions;
+    void lookAgain(async () => {
+      if (occasion === occasions) await recover();
+      return occasion !== occasions;
+    });
+  };
   pluginStream?.subscribeConnection(recover);
   pluginStream?.subscribe(({ status }) => {
     // It may be the end of a job that began before the last start.
-    if (isTerminalStreamStatus(status)) void recover();
+    if (isTerminalStreamStatus(status)) recoverUntilListed();
   });
   window.addEventListener('online', recover);
   window.addEventListener('focus', recover);
   setInterval(recover, INTERVAL_MS);
   SessionStore.subscribe((next, previous) => {
-    if (next.sessionEpoch !== previous.sessionEpoch) void recover();
+    if (next.sessionEpoch !== previous.sessionEpoch) recoverUntilListed();
   });
   NavigationStore.subscribe(({ route }, { route: before }) => {
     if (route.name !== 'project' || (before.name === 'project' && before.projectId === route.projectId)) return;
@@ -54,5 +66,5 @@ export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns,
       mediaGeneration.recoverPendingResults?.(route.projectId),
     ]);
   });
-  void recover();
+  recoverUntilListed();
 }
