@@ -11,6 +11,7 @@ import { createGenerationJob } from '../../../projects/results/queueJobs';
 import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest, MediaGenerateResult } from '../../generation/mediaGeneration';
 import type { SpriteCurationRequest } from '../../generation/serviceReplies';
+import { mergeHistoryEntries } from '../../history/mergeHistory';
 import { entry, output } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { useMediaWorkspace } from './useMediaWorkspace';
@@ -278,6 +279,8 @@ it('takes up the references of the generation that was asked for last, and count
       return url.endsWith('slow') ? slow.passed : picture;
     },
   };
+  const readFileBase64 = async () => ({ contentsBase64: 'Lg==', mimeHint: 'image/png' });
+  Object.assign(application.services, { scopedFs: { readFileBase64 } });
   const { result, press } = renderWorkspace('image.artwork', application);
   const madeFrom = (...names: string[]) => {
     const references = names.map((name) => ({ name, localPath: `https://x/${name}` }));
@@ -289,6 +292,13 @@ it('takes up the references of the generation that was asked for last, and count
   await waitFor(() => expect(result.current.isReadingReferences).toBe(false));
   expect(result.current.references.flatMap((slot) => slot?.fileName ?? [])).toEqual(['first', 'last']);
   expect([result.current.prompt, result.current.restoreFailureCount]).toEqual(['first,gone,last', 1]);
+
+  // Where no page may read the service's file, the project's own stands in.
+  const server = madeFrom('gone');
+  const local = madeFrom('gone');
+  local.inputs.references = [{ name: 'gone', localPath: '/p/references/gone' }];
+  await press((media) => media.applyEntryInputs(mergeHistoryEntries([server], [local])[0]!));
+  await waitFor(() => expect(result.current.references[0]?.fileName).toBe('gone'));
 });
 
 it.each([
