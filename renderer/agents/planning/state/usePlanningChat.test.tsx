@@ -292,7 +292,7 @@ it.each([false, true])('waits for a document that is listed late (after a start:
     await takeUpPlanningTurns(services);
   }
   await new Promise((next) => setTimeout(next, 100));
-  agent.documents = [gdd(1)];
+  agent.documents = [{ ...gdd(1), updatedAt: new Date().toISOString() }];
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']), { timeout: 5000 });
   await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
 });
