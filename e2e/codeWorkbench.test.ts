@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
@@ -284,6 +293,27 @@ it('shows the file and the layout again that a window was closed with', async ()
   await app.visit(address);
   await editor().getByText('height = pace').waitFor();
   await waitFor(async () => (await splitter().getAttribute('aria-valuenow')) === width, 'the layout');
+});
+
+it('says that the folder is away with its project, and goes on when it is back', async () => {
+  const project = dirname(code);
+  const openAnother = async () => {
+    await app.visit(address.replace(/\?.*/, '?category=2d&plugin=image.artwork'));
+    await app.page.getByRole('tab', { name: 'Workspace' }).waitFor();
+  };
+  await openAnother();
+  await app.restart();
+  await openAnother();
+  const { page } = app;
+  renameSync(project, `${project} away`);
+  await app.visit(address);
+  const notice = page.getByText(/^This folder is gone/);
+  await notice.first().waitFor();
+  renameSync(`${project} away`, project);
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await button('a.gd').waitFor();
+  await editor().getByText('height = pace').waitFor();
+  await waitFor(async () => (await notice.count()) === 0, 'the end of the notice');
 });
 
 it('saves unsaved files into the old folder before another one is opened', async () => {

@@ -138,6 +138,7 @@ export class OpenCodeFolder {
       texts.state.subscribe(rememberTabs),
       tree.state.subscribe(({ phase, tree }, before) => {
         if (phase !== before.phase && phase !== 'loading') restore();
+        if (phase !== before.phase && phase === 'ready') this.terminals.goOn();
         // Every new tree may mean changed files; without one they are gone.
         if (tree !== before.tree || phase === 'failed') this.rereadSoon();
       }),

@@ -31,8 +31,7 @@ const DEFAULT_LAYOUT: LayoutState = {
 
 export class WorkbenchLayout {
   readonly state = createStore<LayoutState>(() => DEFAULT_LAYOUT);
-  /** The tabs of the last visit; null without any. */
-  readonly lastTabs: Promise<OpenTabs | null>;
+  private reading: Promise<OpenTabs | null> | null = null;
   /** null as long as nobody knows which tabs to remember: until then nothing is saved. */
   private tabs: OpenTabs | null = null;
   /** The layout on the disk, as JSON; null when there is none. */
@@ -43,11 +42,21 @@ export class WorkbenchLayout {
     private readonly states: CodeWorkspaceStates,
     private readonly scope: CodeWorkspaceScope,
   ) {
-    this.lastTabs = this.load();
+    // The sizes come with them.
+    void this.lastTabs;
     this.state.subscribe(() => this.changed());
     globalThis.addEventListener?.('pagehide', () => {
       if (this.isUnsaved()) keepLate(this.scope, this.current());
     });
+  }
+
+  /** The tabs of the last visit; null without any. A layout that couldn't be read is read again for whoever asks again. */
+  get lastTabs(): Promise<OpenTabs | null> {
+    this.reading ??= this.load().catch(() => {
+      this.reading = null;
+      return null;
+    });
+    return this.reading;
   }
 
   resize(side: WorkbenchSide, size: number): void {
@@ -90,7 +99,7 @@ export class WorkbenchLayout {
 
   private async load(): Promise<OpenTabs | null> {
     const late = readLate()[keyOf(this.scope)];
-    const stored = late ?? (await this.states.load(this.scope).catch(() => null));
+    const stored = late ?? (await this.states.load(this.scope));
     if (!stored) return null;
     const { openFileIds, activeFileId, ...layout } = stored;
     this.state.setState(layout);

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { AtomicJsonStore } from '../../projects/model/files/atomicJsonStore';
 import { joinStorePath } from '../../projects/model/files/paths';
+import { ProjectFolderMissingError } from '../../projects/model/files/projectFolder';
 import { projectPaths } from '../../projects/model/files/projectPaths';
 import { localRoot } from '../../projects/model/project';
 import type { ProjectRepository } from '../../projects/model/repositories';
@@ -61,7 +62,8 @@ export class CodeWorkspaceStateStore implements CodeWorkspaceStates {
 
   private async projectRoot({ projectId }: CodeWorkspaceScope): Promise<string | null> {
     const project = await this.projects.getById(projectId);
-    return project && localRoot(project);
+    if (!project) throw new ProjectFolderMissingError();
+    return localRoot(project);
   }
 }
 

@@ -84,6 +84,12 @@ export class PtySessions {
     }
   }
 
+  /** For a folder that is back: a shell could not begin without it. */
+  goOn(): void {
+    const { sessions, error } = this.state.getState();
+    if (this.panel && error !== null && sessions.length === 0) void this.lookForSessions();
+  }
+
   async open(shell: PtyShell): Promise<void> {
     if (this.state.getState().creating) return;
     this.state.setState({ creating: true, error: null });

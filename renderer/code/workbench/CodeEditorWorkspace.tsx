@@ -6,6 +6,9 @@ import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
 import { WorkspaceHeader } from '../../plugins/workspace-kit/WorkspaceHeader';
 import { useIsPresentation } from '../../plugins/workspaces/presentation';
 import { WorkspaceBar } from '../../plugins/workspaces/WorkspaceBar';
+import { WorkspaceNotFound } from '../../plugins/workspaces/WorkspaceNotFound';
+import type { Project } from '../../projects/model/project';
+import type { ProjectRepository } from '../../projects/model/repositories';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { categoryLabel, loadTexts, useTranslation } from '../../text';
 import { ContentState } from '../../ui';
@@ -24,12 +27,13 @@ export function CodeEditorWorkspace(props: Omit<WorkbenchProps, 'project' | 'roo
   const isPresentation = useIsPresentation();
   const revision = ProjectDataRevisionStore((state) => state.revision);
   const { data: project, loading } = useLegacyAsyncData(
-    () => projects.getById(channel.projectId),
+    () => findProject(projects, channel.projectId),
     [projects, channel.projectId, revision],
   );
   const rootPath = resolveCodeRoot(project, channel);
   const { engineName, language } = engineProfileOf(channel.pluginType);
 
+  if (isDesktop() && !loading && !project) return <WorkspaceNotFound projectId={channel.projectId} />;
   if (isDesktop() && project && !isAbsoluteCodeRoot(rootPath)) return <ConnectFolderPrompt channel={channel} />;
   return (
     <div className="flex h-full min-h-0 flex-col">
@@ -50,4 +54,10 @@ export function CodeEditorWorkspace(props: Omit<WorkbenchProps, 'project' | 'roo
       )}
     </div>
   );
+}
+
+/** Also one whose folder is away: its workbench says so, keeps what is open, and goes on when the folder is back. */
+async function findProject(projects: ProjectRepository, id: string): Promise<Project | null> {
+  const project = await projects.getById(id);
+  return project ?? (await projects.list({ includeUnreachable: true })).find((listed) => listed.id === id) ?? null;
 }
