@@ -1,5 +1,5 @@
 import '../testing/canvasInNode';
-import { render, screen } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { contextOf } from '../document/canvas';
@@ -37,4 +37,9 @@ it('lists what it finds, most serious first, until it is dismissed', async () =>
 
   await user.click(screen.getByRole('button', { name: 'Re-run QA checks' }));
   await vi.waitFor(() => expect(codes()).toEqual(found));
+
+  // What was found says nothing of the next animation.
+  act(() => editor.newBlankProject(10, 10));
+  expect(codes()).toEqual([]);
+  expect(screen.queryByRole('status')).toBeNull();
 });

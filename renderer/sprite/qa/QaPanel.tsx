@@ -4,7 +4,7 @@ import { useUiText } from '../../text';
 import { Badge, type BadgeTone, Button, IconButton } from '../../ui';
 import { PanelHint, PanelSection } from '../controls/PanelSection';
 import type { SpriteProject } from '../document/spriteProject';
-import { SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
+import { NOT_CHECKED, SpriteEditorStore, type SpriteQaIssue } from '../state/spriteEditorStore';
 import { settle } from '../state/unfinishedWork';
 import { checkSprite, qaSeverityOrder } from './runSpriteQa';
 
@@ -39,17 +39,18 @@ export function QaPanel() {
     .filter(({ dismissed }) => !dismissed)
     .sort((one, other) => qaSeverityOrder[one.severity] - qaSeverityOrder[other.severity]);
   const dismissed = issues.length - open.length;
+  const isChecked = state === 'checked' && issues !== NOT_CHECKED;
   return (
     <PanelSection>
       <Button size="sm" busy={state === 'running'} busyLabel="Scanning frames…" onClick={run}>
-        {state === 'checked' ? 'Re-run QA checks' : 'Run QA checks'}
+        {isChecked ? 'Re-run QA checks' : 'Run QA checks'}
       </Button>
       <PanelHint>
         {text(
           'Checks: size mismatch · stray background pixels · position jumps · jitter · scale jumps · duplicate frames · loop seam.',
         )}
       </PanelHint>
-      {state === 'checked' && open.length === 0 && (
+      {isChecked && open.length === 0 && (
         <div role="status" className="flex gap-2 rounded-lg bg-success-soft px-3 py-2.5">
           <Check aria-hidden className="size-4 flex-none text-success" />
           <div>

@@ -172,13 +172,16 @@ export type SpriteEditorState = SpriteEditorData & SpriteEditorActions;
 
 export const NO_SELECTION: SpriteSelection = { rect: null, floating: null };
 
+/** Of an animation that hasn't been checked since it was opened. */
+export const NOT_CHECKED: SpriteQaIssue[] = [];
+
 /** What belongs to the open animation; the rest are the tools. */
 const emptyDocument = () => ({
   project: null,
   currentIndex: 0,
   selectedIndices: [0],
   selection: NO_SELECTION,
-  qaIssues: [],
+  qaIssues: NOT_CHECKED,
   cleanupPreview: null,
   bitmapEpoch: 0,
   statusMessage: 'Ready',
