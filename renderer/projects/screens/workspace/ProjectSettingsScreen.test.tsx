@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
 import { type AppServices, ServicesProvider } from '../../../core/services';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
+import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { ProjectSettingsScreen } from './ProjectSettingsScreen';
 
@@ -20,19 +21,19 @@ async function openSettings() {
   const project = await app.addStored('Sky', { remoteProjectId: 7, remoteAccountId: 'ann' });
   const services = { ...app, projectSync: app.sync, projectConnection: {} };
   // The record given to the screen stays the earlier one, as it does while the project is read again.
-  const show = () =>
+  const show = (given: Project) =>
     render(
       <ServicesProvider services={services as unknown as AppServices}>
-        <ProjectSettingsScreen project={project} />
+        <ProjectSettingsScreen project={given} />
       </ServicesProvider>,
     );
-  const { unmount } = show();
+  const { unmount } = show(project);
   const user = userEvent.setup();
   return {
     ...app,
-    comeBack: () => {
+    comeBack: async () => {
       unmount();
-      show();
+      show((await app.stored.projects.getById(project.id)) ?? project);
     },
     user,
     project,
@@ -44,7 +45,7 @@ async function openSettings() {
 }
 
 it('keeps a change that the server refuses, and sends it again until the server has it', async () => {
-  const { server, user, name, save, saved, patches } = await openSettings();
+  const { server, user, name, save, saved, patches, comeBack } = await openSettings();
   server.answers[PATCH] = () => 500;
   await user.clear(name);
   await user.type(name, ' Sky II ');
@@ -52,6 +53,8 @@ it('keeps a change that the server refuses, and sends it again until the server 
   await screen.findByText(BEHIND);
   expect((await saved())?.name).toBe('Sky II');
 
+  await comeBack();
+  await screen.findByText(BEHIND);
   await save();
   await waitFor(() => expect(patches()).toHaveLength(2));
   await screen.findByText(BEHIND);
@@ -63,6 +66,7 @@ it('keeps a change that the server refuses, and sends it again until the server 
 
   await save();
   expect(patches()).toHaveLength(3);
+  expect(screen.queryByText('Saved.')).toBeNull();
 });
 
 it('stores how results are saved without asking the server', async () => {
@@ -101,7 +105,7 @@ it('keeps what was changed for whoever leaves and comes back, until it is saved'
   const { user, name, comeBack, save } = await openSettings();
   await user.click(screen.getByRole('checkbox'));
   await user.type(name, ' of glass');
-  comeBack();
+  await comeBack();
   expect(screen.getByRole<HTMLInputElement>('checkbox').checked).toBe(false);
   const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Project name' });
   expect(field.value).toBe('Sky of glass');

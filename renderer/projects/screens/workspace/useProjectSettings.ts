@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useServices } from '../../../core/services';
+import { SessionStore } from '../../../core/sessionStore';
 import { failureText } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
@@ -13,13 +14,14 @@ export function useProjectSettings(given: Project) {
   const [saved, setSaved] = useState(given);
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
-  const [isBehind, setIsBehind] = useState(false);
   const [isSaved, setIsSaved] = useState(false);
 
   // The given record is stale after a save, until the project has been read again.
   const project = saved.audit.updatedAt > given.audit.updatedAt ? saved : given;
   const projectId = project.id;
-  const { keep } = projectDraftStore.getState();
+  const { keep, noteBehind } = projectDraftStore.getState();
+  const isBehind = projectDraftStore(({ behind }) => behind[projectId] ?? false);
+  const { sessionEpoch } = SessionStore.getState();
   const draft = projectDraftStore(({ drafts }) => drafts[projectId]) ?? {
     name: project.name,
     description: project.description,
@@ -43,9 +45,13 @@ export function useProjectSettings(given: Project) {
     }
   };
 
+  const noteSynced = (isSynced: boolean) => {
+    // The next account has nothing to do with it.
+    if (SessionStore.getState().sessionEpoch === sessionEpoch) noteBehind(projectId, !isSynced);
+  };
+
   const pushAgain = async () => {
-    const isSynced = await services.projectSync?.syncRemoteProjectDetails(projectId);
-    setIsBehind(isSynced === false);
+    noteSynced((await services.projectSync?.syncRemoteProjectDetails(projectId)) ?? true);
   };
 
   /** Also once the page has been left: other screens show the project too. */
@@ -56,18 +62,20 @@ export function useProjectSettings(given: Project) {
 
   const save: SaveProjectDetails = ({ name, description }) =>
     run(async () => {
-      if (name !== project.name || description !== project.description) {
+      const isRenamed = name !== project.name || description !== project.description;
+      const isResaved = autoSaveResults !== project.settings.autoSaveResults;
+      if (isRenamed) {
         const changed = await updateProjectDetails(services, { projectId, name, description });
-        setIsBehind(!changed.remoteSynced);
+        noteSynced(changed.remoteSynced);
         noteSaved(changed.project);
       } else if (isBehind) {
         await pushAgain();
       }
-      if (autoSaveResults !== project.settings.autoSaveResults) {
+      if (isResaved) {
         noteSaved(await updateProjectSettings(services, { projectId, settings: { autoSaveResults } }));
       }
       keep(projectId, null);
-      setIsSaved(true);
+      setIsSaved(isRenamed || isBehind || isResaved);
     });
 
   /** Keeps the form's changes for people who leave the page and come back. */
