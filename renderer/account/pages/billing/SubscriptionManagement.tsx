@@ -18,7 +18,8 @@ interface SubscriptionManagementProps {
 /** The part of the subscription's panel that changes it. Draws nothing where there is nothing to manage. */
 export function SubscriptionManagement({ failureShown = false }: SubscriptionManagementProps) {
   const { t } = useTranslation();
-  const query = useBillingSubscription();
+  // Where the panel shows the plan, nothing below it may go on saying that it didn't load.
+  const query = useBillingSubscription({ asksAgain: !failureShown });
   const { operation, running, start } = useBillingOperation();
   const [asked, setAsked] = useState<BillingAction | null>(null);
 
