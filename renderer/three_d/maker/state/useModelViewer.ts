@@ -15,7 +15,7 @@ export function useModelViewer(
   file: ViewedFile | null,
 ) {
   const [src, setSrc] = useState<string | null>(null);
-  /** Of the model that the 3D view could not show. */
+  /** Of the model that the 3D view could not show this time. */
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
   const [tries, setTries] = useState(0);
   const held = useRef<string | null>(null);
@@ -36,6 +36,7 @@ export function useModelViewer(
   useEffect(() => {
     letGo();
     setSrc(null);
+    setFailedUrl(null);
     if (!url) return;
     let isCurrent = true;
     const show = async () => {
@@ -67,9 +68,6 @@ export function useModelViewer(
       void sources.discard(failedSrc);
       if (failedSrc === src) setFailedUrl(url);
     },
-    retry: () => {
-      setFailedUrl(null);
-      setTries((count) => count + 1);
-    },
+    retry: () => setTries((count) => count + 1),
   };
 }
