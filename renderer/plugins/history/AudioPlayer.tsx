@@ -26,6 +26,8 @@ function AudioPlayer({ src, language, className, trailingAction }: AudioPlayerPr
   const toggle = async () => {
     if (isPlaying) return audio.current?.pause();
     setHasFailed(false);
+    // By itself it would never try again.
+    if (audio.current?.error) audio.current.load();
     try {
       await audio.current?.play();
     } catch (error) {

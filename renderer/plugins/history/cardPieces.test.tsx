@@ -73,7 +73,12 @@ describe('KeyedAudioPlayer', () => {
     const { rerender } = render(card('/a.mp3'));
     await press('Play');
     expect(screen.getByRole('alert').textContent).toBe('Could not play the audio.');
+
+    // A player that has failed goes on failing until it loads the sound again.
+    const loadAgain = vi.spyOn(HTMLMediaElement.prototype, 'load').mockReturnValue();
+    Object.defineProperty(audio(), 'error', { value: new Error('No connection') });
     await press('Play');
+    expect(loadAgain).toHaveBeenCalledOnce();
     expect(screen.queryByRole('alert')).toBeNull();
     rerender(card());
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Play' }).disabled).toBe(true);
