@@ -82,6 +82,7 @@ export const billing = {
     '이 결제가 처리되었는지 확인할 수 없습니다. 다시 결제하지 말고 잔액, 구독 또는 카드 내역을 확인해 주세요.',
     'Impossible de savoir si ce paiement a abouti. Ne payez pas une seconde fois : votre solde, votre abonnement ou le relevé de votre carte le diront.',
   ],
+  nothingPaid: ['Nothing was paid.', '결제되지 않았습니다.', 'Rien n’a été payé.'],
   notNoted: [
     'Nothing was paid. Purchases need a note on this computer, so that nobody pays twice, and it can’t be read or written now.',
     '결제되지 않았습니다. 이중 결제를 막으려면 이 컴퓨터에 구매 기록이 필요한데, 지금은 읽거나 쓸 수 없습니다.',

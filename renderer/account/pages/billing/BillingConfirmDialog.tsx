@@ -19,7 +19,7 @@ const NOTICES = {
 /** Asks before anything that costs money or ends a subscription. */
 export function BillingConfirmDialog({ action, onCancel, onConfirm }: BillingConfirmDialogProps) {
   const { t } = useTranslation();
-  const titleOf = useActionTitle();
+  const titleOf = useActionTitle({ isOffer: true });
   return (
     <SimpleConfirmDialog
       open={action !== null}

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
 import { AddressToCopy, Button, ContentState, failureText } from '../../../ui';
-import { UnconfirmedPayment, UnnotedPayment } from '../../billing/paymentFailures';
+import { MismatchedPayment, UnconfirmedPayment, UnnotedPayment } from '../../billing/paymentFailures';
 import { FormAlert, FormDone } from '../../formMessages';
 import { useActionTitle } from './useActionTitle';
 import type { useBillingOperation } from './useBillingOperation';
@@ -33,9 +33,9 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
   );
   const explained = (error: unknown) => {
     if (error instanceof UnconfirmedPayment) return t('billing.unconfirmed');
-    return error instanceof UnnotedPayment
-      ? `${t('billing.notNoted')} ${failureText(error.reason)}`
-      : `${t('billing.failed')} ${failureText(error)}`;
+    if (error instanceof UnnotedPayment) return `${t('billing.notNoted')} ${failureText(error.reason)}`;
+    const failed = `${t('billing.failed')} ${failureText(error)}`;
+    return error instanceof MismatchedPayment ? `${t('billing.nothingPaid')} ${failed}` : failed;
   };
   switch (phase) {
     case 'authorizing':

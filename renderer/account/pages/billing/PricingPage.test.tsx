@@ -90,6 +90,9 @@ it('changes the plan of a subscriber without a new payment', async () => {
     expect(host.bodyOf('PUT /billing/subscriptions/plan')).toEqual({ planType: 'ULTRA', billingCycle: 'ANNUAL' }),
   );
   expect(authorizer.authorize).not.toHaveBeenCalled();
+  // What the service has charged is known to nobody here.
+  const outcome = await screen.findByText('Billing updated. Check your subscription and balance.');
+  expect(outcome.parentElement?.textContent).toMatch(/^Ultra · Annual/);
 });
 
 it('says why a payment failed', async () => {
@@ -97,7 +100,7 @@ it('says why a payment failed', async () => {
   await user.click(await enabledButton(await findCard('1,000 credits'), 'Buy'));
   await user.click(screen.getByRole('button', { name: 'Confirm' }));
   expect((await screen.findByRole('alert')).textContent).toMatch(
-    /Could not confirm the change\..* Payment result does not match the order\.$/,
+    /Nothing was paid\. Could not confirm the change\..* Payment result does not match the order\.$/,
   );
 });
 

@@ -2,17 +2,20 @@ import { formatCurrency, formatQuantity, useTranslation, useUiLanguage } from '.
 import type { BillingAction } from '../../billing/billingOperation';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS, type PricingPlan } from '../../billing/priceList';
 
-/** Names what is bought or changed, with its price. */
-export function useActionTitle(): (action: BillingAction) => string {
+/**
+ * Names what is bought or changed, with its price. That of a plan is named in offers alone: the service charges its own, and
+ * doesn't tell it.
+ */
+export function useActionTitle({ isOffer = false } = {}): (action: BillingAction) => string {
   const { t } = useTranslation();
   const language = useUiLanguage();
   const price = (amount: number) => formatCurrency(amount, 'KRW', language);
-  const planTitle = (plan: PricingPlan | undefined, cycle: BillingCycle) =>
-    plan &&
-    (cycle === 'MONTHLY'
-      ? [plan.label, price(plan.monthly), t('billing.monthly')]
-      : [plan.label, price(plan.annual), t('billing.annual')]
-    ).join(' · ');
+  const planTitle = (plan: PricingPlan | undefined, cycle: BillingCycle) => {
+    if (!plan) return undefined;
+    const [amount, name] =
+      cycle === 'MONTHLY' ? [plan.monthly, t('billing.monthly')] : [plan.annual, t('billing.annual')];
+    return [plan.label, ...(isOffer ? [price(amount)] : []), name].join(' · ');
+  };
 
   return (action) => {
     if (action.kind === 'cancel') return t('billing.cancelSubscription');
