@@ -57,6 +57,8 @@ export class BillingService {
   private accountId: string | null = null;
   /** Outcomes that signed-out accounts haven't seen: a session can end while its owner pays in the browser. */
   private readonly untold = new Map<string | null, BillingOperation>();
+  /** The last outcome that a page has shown. */
+  private told: BillingOperation | null = null;
 
   constructor(private readonly parts: BillingParts) {}
 
@@ -89,6 +91,11 @@ export class BillingService {
     if (isStoppable(this.operation.getState())) await this.giveUp();
   }
 
+  /** A page shows how an action ended: its account needs no other word of it at the next sign-in. */
+  noteTold(outcome: BillingOperation): void {
+    this.told = outcome;
+  }
+
   /** People have seen how the last action ended. */
   dismissOutcome(): void {
     const last = this.operation.getState();
@@ -107,7 +114,7 @@ export class BillingService {
   changeAccount(accountId: string | null): void {
     const last = this.operation.getState();
     if (isStoppable(last)) this.untold.set(this.accountId, { phase: 'cancelled', action: last.action });
-    else if (!isRunning(last)) this.untold.set(this.accountId, last);
+    else if (!isRunning(last) && last !== this.told) this.untold.set(this.accountId, last);
     if (this.running) this.giveUp().catch(() => {});
     this.running = null;
     this.accountId = accountId;

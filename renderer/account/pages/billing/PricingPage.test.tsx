@@ -1,4 +1,4 @@
-import { screen, within } from '@testing-library/react';
+import { act, screen, within } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, it, type Mock, vi } from 'vitest';
 import { createHttpServices } from '../../../boot/testing/createHttpServices';
@@ -65,7 +65,7 @@ it('says beside the card that a renewal was not paid', async () => {
 
 it('buys a credit pack, once it is confirmed, and reads the account again', async () => {
   const authorize = pays('48400');
-  const { user, host, onChanged } = setUp({ authorize });
+  const { user, host, billing, onChanged } = setUp({ authorize });
   await user.click(await enabledButton(await findCard('5,000 credits'), 'Buy'));
   const dialog = within(screen.getByRole('dialog', { name: '5,000 credits · ₩48,400' }));
   dialog.getByText(/Subscriptions renew/);
@@ -78,6 +78,10 @@ it('buys a credit pack, once it is confirmed, and reads the account again', asyn
   expect(outcome.parentElement?.textContent).toMatch(/^5,000 credits · ₩48,400/);
   expect(onChanged).toHaveBeenCalledTimes(1);
   await vi.waitFor(() => expect(reads()).toBeGreaterThan(before));
+
+  // Its account, which has seen it, isn't told again at the next sign-in.
+  for (const accountId of ['cus_ben', null]) act(() => billing.changeAccount(accountId));
+  expect(billing.operation.getState().phase).toBe('idle');
 });
 
 it('changes the plan of a subscriber without a new payment', async () => {

@@ -23,8 +23,10 @@ export function useBillingOperation() {
   const running = isRunning(operation);
 
   useEffect(() => {
-    if (!isRunning(operation) && operation !== NO_OPERATION) void refreshAccount();
-  }, [operation, refreshAccount]);
+    if (isRunning(operation) || operation === NO_OPERATION) return;
+    billing?.noteTold(operation);
+    void refreshAccount();
+  }, [billing, operation, refreshAccount]);
   useEffect(() => () => billing?.dismissOutcome(), [billing]);
 
   return {
