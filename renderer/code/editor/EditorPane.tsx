@@ -37,13 +37,20 @@ export interface EditorPaneProps {
   onEditorMount?(): void;
 }
 
+/** Why a file has no text to show. */
+const UNSEEN = {
+  size: 'This file is larger than 20 MB and can’t be shown as text.',
+  type: 'This file holds no text and can’t be shown here.',
+};
+
 /** The open files: their tabs, and below them the editor, a picture or a comparison. */
 export function EditorPane(props: EditorPaneProps) {
   const { openFiles, activeFileId, preferences = DEFAULT_EDITOR_PREFERENCES, review, onCloseReview } = props;
   const { t } = useTranslation();
   const ui = useUiText();
   const active = openFiles.find(({ id }) => id === activeFileId);
-  const edited = active && active.previewSrc === undefined && active.readonlyReason !== 'size' ? active : null;
+  const unseen = active?.readonlyReason === 'encoding' ? undefined : active?.readonlyReason;
+  const edited = active && active.previewSrc === undefined && !unseen ? active : null;
   const component = useEditorComponent(Boolean(review || edited));
   const isReady = component.state === 'ready';
 
@@ -73,8 +80,8 @@ export function EditorPane(props: EditorPaneProps) {
               layout="stage"
               icon={<FileCode />}
               description={
-                active
-                  ? ui('This file is larger than 20 MB and can’t be shown as text.')
+                unseen
+                  ? ui(UNSEEN[unseen])
                   : ui('Select a file from the project tree, or ask the agent to generate one.')
               }
             />

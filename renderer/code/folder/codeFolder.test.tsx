@@ -7,12 +7,13 @@ import { gate } from '../../core/testing/gate';
 import { PresentationProvider } from '../../plugins/workspaces/presentation';
 import type { ProjectPluginContext } from '../../plugins/workspaces/projectPluginContext';
 import { createProject, type Project, withCodeSourceRoot } from '../../projects/model/project';
-import type { CodeWorkspaceStates } from '../model/codeServices';
+import type { CodeWorkspaceStates, ExplorerFileSystem } from '../model/codeServices';
 import { type CodeWorkspaceState, DEFAULT_EDITOR_PREFERENCES } from '../model/codeWorkspaceState';
 import { ConnectFolderPrompt } from './ConnectFolderPrompt';
 import { connectProjectFolder, switchCodeFolder } from './connectFolder';
 import { prepareCodeRoot } from './prepareCodeRoot';
 import { resolveCodeRoot } from './resolveCodeRoot';
+import { textsOnDisk } from './textFiles';
 import { WorkbenchLayout } from './workbenchLayout';
 
 const local = createProject({ name: 'Sky', storageMode: 'local', quorvelRootPath: '/home/u/game' });
@@ -67,6 +68,16 @@ describe('prepareCodeRoot', () => {
     await scopedFs.delete('/home/u/game');
     await expect(prepare('/home/u/game/code-editor')).rejects.toThrow('Project directory not available: /home/u/game');
   });
+});
+
+it('shows no text where a file holds none', async () => {
+  const latin1 = new Uint8Array([0x67, 0x6c, 0x54, 0x46, 0xe9]);
+  const stat = async () => ({ size: latin1.length });
+  const fs = { stat, readBytes: async () => latin1 } as unknown as ExplorerFileSystem;
+  const { read } = textsOnDisk(fs, new MockScopedFileSystem(), async () => {});
+  const names = ['hero.glb', 'jump.ogg', 'old.lua', 'hero.webp'];
+  const files = await Promise.all(names.map((name) => read({ id: `/game/${name}`, name })));
+  expect(files.map(({ readonlyReason }) => readonlyReason)).toEqual(['type', 'type', 'encoding', 'encoding']);
 });
 
 describe('another folder', () => {

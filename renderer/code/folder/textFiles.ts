@@ -8,16 +8,24 @@ import { pathBaseName } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import { readSourceFile } from '../services/readSourceFile';
 import type { TextFiles } from '../texts/folderTexts';
+import { binaryTypeOf } from './sourceFileTypes';
+
+/** Pictures without a preview open as texts all the same. */
+function holdsNoText(name: string): boolean {
+  const type = binaryTypeOf(name);
+  return type !== null && !type.startsWith('image/');
+}
 
 export const textsOnDisk = (
   fs: ExplorerFileSystem,
   pictures: Pick<ScopedFileSystem, 'stat' | 'readFileBase64'>,
   prepareRoot: () => Promise<void>,
 ): TextFiles => ({
-  read: async ({ id, name }) =>
-    isPreviewableImage(name)
-      ? { text: '', previewSrc: await readImagePreview(pictures, id, name) }
-      : readSourceFile(fs, id),
+  read: async ({ id, name }) => {
+    if (isPreviewableImage(name)) return { text: '', previewSrc: await readImagePreview(pictures, id, name) };
+    const file = await readSourceFile(fs, id);
+    return file.readonlyReason === 'encoding' && holdsNoText(name) ? { text: '', readonlyReason: 'type' } : file;
+  },
   write: async (id, text) => {
     // The folder for code may have been deleted, and is made again; the project's own never is.
     await prepareRoot();

@@ -8,8 +8,8 @@ export interface OpenFile {
   savedContent: string;
   /** A picture's data URL: such a tab has no text. */
   previewSrc?: string;
-  /** Why the text can be read but not changed: saving would destroy the file. */
-  readonlyReason?: 'encoding' | 'size';
+  /** Why it can't be changed: saving would destroy the file. Only one in another encoding can be read. */
+  readonlyReason?: 'encoding' | 'size' | 'type';
 }
 
 export const isFileDirty = ({ content, savedContent }: OpenFile): boolean => content !== savedContent;

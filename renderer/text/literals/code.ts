@@ -48,6 +48,11 @@ export const code: FeatureLiterals = {
       'Ce fichier dépasse 20 Mo et ne peut pas être affiché sous forme de texte.',
     ],
     [
+      'This file holds no text and can’t be shown here.',
+      '텍스트가 없는 파일이라 여기에 표시할 수 없습니다.',
+      'Ce fichier ne contient pas de texte et ne peut pas être affiché ici.',
+    ],
+    [
       'This file isn’t UTF-8 text. It can’t be changed here, because saving would damage it.',
       '이 파일은 UTF-8 텍스트가 아닙니다. 저장하면 손상되므로 여기서 변경할 수 없습니다.',
       'Ce fichier n’est pas un texte UTF-8. Il ne peut pas être modifié ici, car l’enregistrement l’endommagerait.',
