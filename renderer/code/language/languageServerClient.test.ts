@@ -56,7 +56,9 @@ describe('a connection', () => {
     expect(server.received.map(([method]) => method)).toEqual([
       ...['initialize', 'initialized', 'textDocument/didOpen', 'textDocument/didChange'],
     ]);
-    expect(told('initialize')).toMatchObject([{ processId: null, rootUri: 'file:///C:/My%20Game' }]);
+    expect(told('initialize')).toMatchObject([
+      { processId: null, rootPath: ROOT.rootPath, rootUri: 'file:///C:/My%20Game' },
+    ]);
     expect(told('textDocument/didOpen')).toEqual([
       { textDocument: { uri: URI, languageId: 'gdscript', version: 1, text: 'var a' } },
     ]);

@@ -99,6 +99,8 @@ export class LanguageServerClient {
       const { capabilities } = await within(
         connection.sendRequest<InitializeResult>('initialize', {
           processId: null,
+          // Without it Godot 3 makes an address of its own, and takes each class for two when it differs from this one.
+          rootPath,
           rootUri,
           capabilities: CAPABILITIES,
           clientInfo: { name: 'quorvel-code-editor', version: '0.1.0' },
