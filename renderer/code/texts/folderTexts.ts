@@ -11,6 +11,7 @@ import type { SourceFile } from '../services/readSourceFile';
 import { failedSave } from './failedSave';
 import type { KeptTexts } from './keptTexts';
 import { OpenText } from './openText';
+import { isWrittenByEngine } from './writtenByEngine';
 
 const CHANGED_ELSEWHERE = 'another program has changed this file since it was opened.';
 const CHANGED_WHILE_SAVING = 'The file changed while saving. Save the latest edits before continuing.';
@@ -281,7 +282,9 @@ export class FolderTexts implements OpenTexts {
     // A file that is gone comes back from its text.
     if (isThere && !isFileDirty(text)) return undefined;
     const now = isThere ? await this.readIfChanged(text) : null;
-    const isForeign = now && (now.readonlyReason || (now.text !== text.savedContent && now.text !== text.content));
+    const isKnown = (now: string) =>
+      now === text.savedContent || now === text.content || isWrittenByEngine(text.name, text.savedContent, now);
+    const isForeign = now && (now.readonlyReason || !isKnown(now.text));
     if (isForeign && !(await mayOverwrite(text))) throw new Error(CHANGED_ELSEWHERE);
     const written = text.content;
     await files.write(text.id, written);
