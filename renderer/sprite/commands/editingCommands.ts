@@ -3,6 +3,7 @@ import { cropCanvas, type FrameCanvas, isPossibleSize } from '../document/canvas
 import { FrameBitmapStore } from '../document/frameBitmapStore';
 import { commitPixelEdit, PixelEdit } from '../state/pixelEdit';
 import { NO_SELECTION, SpriteEditorStore } from '../state/spriteEditorStore';
+import { UndoHistory } from '../state/undoHistory';
 import { endDrag } from '../state/unfinishedWork';
 import { drawCentred, flipCanvasRegion, rotateCanvas, scaleCanvas } from './canvasTransforms';
 import {
@@ -99,7 +100,9 @@ export function propagateRegion(): void {
       context.drawImage(pixels, place.x, place.y);
     });
   }
-  edit.commit('Propagate region');
+  const step = edit.toStep('Propagate region');
+  // Whoever takes it back where the region is selected goes on with it there.
+  if (step) UndoHistory.push({ ...step, frameIds: [...(step.frameIds ?? []), current.frame.id] });
   setStatus(`Region copied into ${others.length} frame(s)`);
 }
 

@@ -121,7 +121,7 @@ it('takes back the pixels of many frames in one step', () => {
   ]);
 });
 
-it('goes to the frame that a step changes, unless one of them is shown or selected', () => {
+it('goes to a frame that a step changes unless one is shown, and to a selected one without losing the others', () => {
   open('abc');
   const ids = editor().project?.frames.map(({ id }) => id) ?? [];
   const steps: Record<string, () => void> = {
@@ -136,7 +136,7 @@ it('goes to the frame that a step changes, unless one of them is shown or select
   const shownAfter = (travel: () => void, selected: number[]) => {
     editor().selectFrames(selected, selected.at(-1));
     travel();
-    return editor().currentIndex;
+    return `${editor().currentIndex} of ${editor().selectedIndices}`;
   };
   for (const [name, act] of Object.entries(steps)) {
     act();
@@ -145,9 +145,9 @@ it('goes to the frame that a step changes, unless one of them is shown or select
       shownAfter(UndoHistory.redo, selected),
     ]);
     expect(seen, name).toEqual([
-      [0, 0],
-      [1, 1],
-      [2, 2],
+      ['0 of 0', '0 of 0'],
+      ['1 of 1', '1 of 1'],
+      ['1 of 1,2', '1 of 1,2'],
     ]);
   }
 });

@@ -449,13 +449,15 @@ const actions: StateCreator<SpriteEditorState> = (set, get) => {
 
 export const SpriteEditorStore = create<SpriteEditorState>()(selectionOfOneFrame(actions));
 
-/** Undo and redo go to a frame that they change, unless one is in view or selected already. */
+/** Undo and redo go to a frame that they change, unless one is in view. If it is selected, the selection stays. */
 UndoHistory.showFramesWith((frameIds) => {
-  const { project, currentIndex, selectedIndices, setCurrentIndex } = SpriteEditorStore.getState();
-  const isChanged = (index: number) => frameIds.includes(project?.frames[index]?.id ?? '');
-  if (isChanged(currentIndex) || selectedIndices.some(isChanged)) return;
-  const first = project?.frames.findIndex((_, index) => isChanged(index)) ?? -1;
-  if (first >= 0) setCurrentIndex(first);
+  const { project, currentIndex, selectedIndices, selectFrames, setCurrentIndex } = SpriteEditorStore.getState();
+  const frames = project?.frames ?? [];
+  if (frameIds.includes(frames[currentIndex]?.id ?? '')) return;
+  const changed = frameIds.map((frameId) => frames.findIndex(({ id }) => id === frameId)).filter((index) => index >= 0);
+  const selected = changed.find((index) => selectedIndices.includes(index));
+  if (selected !== undefined) selectFrames(selectedIndices, selected);
+  else if (changed[0] !== undefined) setCurrentIndex(changed[0]);
 });
 
 /** Whether nobody has changed the open animation meanwhile, nor moved pixels that float. */
