@@ -30,6 +30,8 @@ interface ChoiceQuestionProps {
   onChange: (answer: ChoiceAnswer) => void;
   allowMultiple?: boolean;
   required?: boolean;
+  /** Pressed once more, a choice stays. */
+  keepsChoice?: boolean;
   /** Absent where only the choices count. */
   own?: OwnAnswerField;
   error?: ReactNode;
@@ -46,6 +48,7 @@ export function ChoiceQuestion({
   onChange,
   allowMultiple = false,
   required = false,
+  keepsChoice = false,
   own,
   error,
   readOnly = false,
@@ -53,6 +56,7 @@ export function ChoiceQuestion({
 }: ChoiceQuestionProps) {
   const id = useId();
   const choose = (choice: string) => {
+    if (keepsChoice && selectedIds.includes(choice)) return;
     const others = selectedIds.filter((selected) => selected !== choice);
     const added = others.length === selectedIds.length ? [choice] : [];
     onChange({ selectedIds: allowMultiple ? [...others, ...added] : added, freeText: '' });

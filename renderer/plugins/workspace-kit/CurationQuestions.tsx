@@ -42,6 +42,7 @@ export function CurationQuestions({ questions, answers, setAnswers, disabled, la
           isInvalid: isWrongColor,
         }}
         error={isWrongColor && labels.colorError}
+        keepsChoice
         disabled={disabled}
       />
     );

@@ -128,6 +128,7 @@ export function IntentQuestionnaire({
               }
               own={allowCustom ? { label: labels.custom } : undefined}
               error={isMissing && labels.missing}
+              keepsChoice
               disabled={busy}
             />
           );

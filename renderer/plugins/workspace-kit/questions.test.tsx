@@ -65,6 +65,9 @@ it('keeps an own answer that is one of the options on its way', async () => {
   expect(own.value).toBe('Window frame');
   press('Button');
   expect(own.value).toBe('');
+  // As a double click does.
+  press('Button');
+  expect(generate().disabled).toBe(false);
 });
 
 it('leaves those alone who write something else when it comes late', async () => {
