@@ -103,6 +103,10 @@ function FormedText({ content, components }: { content: string; components: Comp
   return <PlainText content={content} />;
 }
 
+/** Japanese and Chinese break between any two characters, Korean only between its words. */
+const hasNoSpaces = (text: string) =>
+  /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Han}]/u.test(text) && !/\p{Script=Hangul}/u.test(text);
+
 /** HTML inside the text is only text, but for line breaks. */
 export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, renderImage }: MarkdownProps) => {
   // Memoised: new components would render every code block again with each word that an agent adds.
@@ -111,7 +115,7 @@ export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, re
     [language, onOpenLink, renderImage],
   );
   return (
-    <div className="quorvel-markdown">
+    <div className="quorvel-markdown" data-unspaced={hasNoSpaces(content) || undefined}>
       <FormedText content={content} components={components} />
     </div>
   );

@@ -22,6 +22,16 @@ it('reads Korean as people write it', async () => {
   expect(container.querySelector('del')?.textContent).toBe('모은다');
 });
 
+it.each([
+  ['島の直下にある骨の海角', true],
+  ['第一章', true],
+  ['마나 → マナ', false],
+  ['A floating island', false],
+])('breaks the lines of "%s" between words only, unless there are none: %s', (text, isUnspaced) => {
+  const { container } = render(<MarkdownMessageText text={text} />);
+  expect(container.querySelector('[data-unspaced]') !== null).toBe(isUnspaced);
+});
+
 it('breaks the lines in the cells of a table', async () => {
   const { container } = render(<MarkdownContent content={'| 무기 | 값 |\n|---|---|\n| 검<br>활<br/>창 | 3~5 |'} />);
   const cell = await screen.findByRole('cell', { name: /검/ });
