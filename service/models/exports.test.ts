@@ -39,6 +39,8 @@ it.each([
   const original = await loadScene(model);
   const written = read[format](Uint8Array.from(await convert(model, format)).buffer);
   expect(written.animations).toHaveLength(original.animations.length);
+  const coloursOf = (scene: Group) => meshesOf(scene).map(({ material }) => material.color.getHexString());
+  expect(coloursOf(written)).toEqual(coloursOf(original.scene));
   for (const seconds of [0, 0.3]) {
     const expected = cornersAt(original.scene, original.animations, seconds, 1);
     const found = cornersAt(written, written.animations, seconds, scale);

@@ -160,7 +160,9 @@ class FbxWriter {
     const model = this.add('Model', mesh.name, 'Mesh', node('Version', [232]), node('Culling', ['CullingOff']));
     const { color, roughness } = mesh.material;
     const look = [
-      triple('DiffuseColor', 'Color', color.clone().convertLinearToSRGB().toArray()),
+      // Some programs take the first one for light, others the second one for a colour on a screen.
+      triple('DiffuseColor', 'Color', color.toArray()),
+      triple('Diffuse', 'Vector3D', color.clone().convertLinearToSRGB().toArray()),
       property('Shininess', 'double', 'Number', new Double(Math.round(2 + 40 * (1 - roughness)))),
     ];
     const shading = [node('Version', [102]), node('ShadingModel', ['phong']), node('Properties70', [], look)];
@@ -204,8 +206,11 @@ class FbxWriter {
 
   private addClip(clip: AnimationClip): void {
     const timeOf = (seconds: number) => BigInt(Math.round(seconds * SECOND));
-    const stop = property('LocalStop', 'KTime', 'Time', timeOf(clip.duration));
-    const stack = this.add('AnimationStack', clip.name, '', node('Properties70', [], [stop]));
+    const span = [
+      property('LocalStart', 'KTime', 'Time', 0n),
+      property('LocalStop', 'KTime', 'Time', timeOf(clip.duration)),
+    ];
+    const stack = this.add('AnimationStack', clip.name, '', node('Properties70', [], span));
     const layer = this.add('AnimationLayer', 'BaseLayer', '');
     this.connect(layer, stack);
     for (const track of clip.tracks) {
