@@ -48,6 +48,10 @@ export function pieces(...kinds: Piece['kind'][]): Piece[] {
 export const findModel = (model: string, variant: string): Piece | undefined =>
   pieces('model').find((piece) => piece.model === model && piece.variant === variant);
 
+/** What somebody's picture shows, where it was made from a piece. */
+export const findShown = (file: string | undefined): Piece | undefined =>
+  pieces('picture', 'turnaround', 'item-icon', 'app-icon').find((piece) => piece.file === file);
+
 /** Words for looks: they tell similar pieces apart, but don't say what a piece shows. */
 const looks = ['red', 'blue', 'violet', 'dark', 'brass', 'glowing'];
 

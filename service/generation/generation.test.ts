@@ -152,6 +152,18 @@ describe('an artwork', () => {
     }
   });
 
+  it('shows all of somebody in a wide picture, and is no thumbnail', async () => {
+    const mina = await Member.join();
+    for (const [prompt, name] of [
+      ['The heroine, a courier with a pilot hat', /sky-courier-figure\.png$/],
+      ['A castle on a cliff', /castle-on-the-cliff\.png$/],
+    ] as const) {
+      const { result } = await mina.generate('/plugins/art-generator', artwork(prompt, { aspectRatio: '2048x1152' }));
+      expect(result).toMatch(name);
+      expect((await sharp(await read(result)).metadata()).width).toBeGreaterThanOrEqual(1024);
+    }
+  });
+
   it('is transparent on request and takes over the colours of a reference', async () => {
     const mina = await Member.join();
     const golem = await mina.generate('/plugins/art-generator', artwork('A crystal golem', { background: 'true' }));
@@ -191,6 +203,21 @@ it('draws icons, panels and turnarounds', async () => {
     expect(result).toMatch(new RegExp(`/${name}$`));
     const { width, height } = await sharp(await read(result)).metadata();
     expect(width / height).toBeCloseTo(1.5, 1);
+  }
+});
+
+it('draws the views of whoever is to be redrawn', async () => {
+  const mina = await Member.join();
+  const heroine = await mina.generate('/plugins/art-generator', artwork('A courier with a pilot hat'));
+  const referenceImageFiles = new File([Uint8Array.from(await read(heroine.result))], 'a.png', { type: 'image/png' });
+  for (const intent of ['reproduce', 'edit']) {
+    const fields = { projectId: '105', prompt: 'From all sides', aspectRatio: '1536x1024', referenceImageFiles };
+    const answers = JSON.stringify({ intent });
+    const { result } = await mina.generate(
+      '/plugins/curation-generator/character-turnaround',
+      form({ ...fields, answers }),
+    );
+    expect(result).toMatch(/\/sky-courier\.png$/);
   }
 });
 

@@ -2,6 +2,7 @@
 import { z } from 'zod';
 import { type Drawing, pluginCatalog } from '../pluginCatalog';
 import type { Account } from '../records';
+import { findShown } from './art';
 import { answers, aspectRatio, ids, type Picture, prompt } from './forms';
 import { chooseArtwork, chooseIcons, chooseTurnaround, type ImageWish } from './images';
 import { mediaPlugin } from './mediaPlugin';
@@ -71,11 +72,15 @@ function curated(pluginKey: string, { slug, art }: Drawing) {
     async make({ account, fields, pictures, uploads, files }) {
       const { answers, aspectRatio } = fields;
       const [reference] = uploads;
-      if (reference && (answers.intent === 'reproduce' || answers.intent === 'edit')) {
+      const isAboutReference = answers.intent === 'reproduce' || answers.intent === 'edit';
+      // The views of somebody are another picture than theirs.
+      if (reference && isAboutReference && art !== 'turnaround') {
         return { result: files.add(`${slug}.png`, { kind: 'redrawing', picture: reference, ...aspectRatio }) };
       }
       const content = Object.entries(answers).filter(([question]) => !flavours.includes(question));
-      const text = [fields.prompt, ...content.map(([, answer]) => answer)].join(', ');
+      const [given] = pictures.referenceImageFiles ?? [];
+      const shown = given && art === 'turnaround' ? findShown(files.artIn(given.bytes)) : undefined;
+      const text = [fields.prompt, ...content.map(([, answer]) => answer), ...(shown?.keywords ?? [])].join(', ');
       const recipe = choose(account, await wishOf(text, fields, pictures.referenceImageFiles));
       const file = recipe.kind === 'picture' ? recipe.file : recipe.files[0]!;
       return { result: files.add(`${nameOf(file)}.png`, recipe) };

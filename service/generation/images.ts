@@ -32,11 +32,12 @@ export function chooseArtwork(account: Account, wish: ImageWish): PictureRecipe 
   const isFigure = ({ keywords }: Piece) => Object.keys(FIGURES).some((kind) => keywords.includes(kind));
   const places = all.filter((piece) => !isFigure(piece));
   const isWide = ({ width, height }: Size) => Math.sign(width - height);
-  const fittingPlaces = anyFits(places, wish.prompt)
-    ? places
-    : places.filter((piece) => isWide(piece) === isWide(wish.size));
+  const hasItsForm = (piece: Piece) => isWide(piece) === isWide(wish.size);
+  const fittingPlaces = anyFits(places, wish.prompt) ? places : places.filter(hasItsForm);
+  // Nobody is to lose their head or feet: those without a background fit into any form.
+  const isWhole = (piece: Piece) => piece.transparent || (!wish.transparent && hasItsForm(piece));
   const candidates = kindOfFigure
-    ? all.filter(({ keywords, transparent }) => keywords.includes(kindOfFigure) && (transparent || !wish.transparent))
+    ? all.filter((piece) => piece.keywords.includes(kindOfFigure) && isWhole(piece))
     : fittingPlaces;
   const { piece, repeats } = choosePiece(account, candidates, wish.prompt);
   const needsBackdrop = piece.transparent && !wish.transparent;

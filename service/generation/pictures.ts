@@ -71,11 +71,18 @@ async function settle(picture: Sharp): Promise<Sharp> {
   return sharp(data, { raw: info });
 }
 
-/** Without upscaling: the wanted proportions, as large as the art allows that fills `share` of them. */
+/** The long side of a picture that is cut from a narrow piece. */
+const LEAST_SCENE = 1024;
+
+/**
+ * The wanted proportions, as large as the art allows that fills `share` of them. Only a cut is enlarged, where it would be
+ * tiny.
+ */
 async function sizeWithin(wanted: Size, art: Sharp, fit: 'cover' | 'contain', share: number): Promise<Size> {
   const { info } = await art.clone().raw().toBuffer({ resolveWithObject: true });
   const scales = [(wanted.width * share) / info.width, (wanted.height * share) / info.height];
-  const scale = Math.max(1, fit === 'cover' ? Math.max(...scales) : Math.min(...scales));
+  const most = Math.max(wanted.width, wanted.height) / LEAST_SCENE;
+  const scale = Math.max(1, fit === 'cover' ? Math.min(most, Math.max(...scales)) : Math.min(...scales));
   return { width: Math.round(wanted.width / scale), height: Math.round(wanted.height / scale) };
 }
 
@@ -134,7 +141,7 @@ export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
       ? await sizeWithin(recipe, sharp(artFile(file)), 'cover', closerAt(repeats))
       : await sizeWithin(recipe, sharp(artFile(file)).trim(), 'contain', FIGURE_SHARE);
   let picture: Sharp;
-  if (recipe.whole) picture = await onPaper(file, size);
+  if (recipe.whole) picture = await onPaper(sharp(artFile(file)), size);
   else if (isScene) picture = await scene(file, size, repeats);
   else if (!backdrop) picture = await figure(file, size);
   else {
@@ -196,16 +203,17 @@ async function drawBoard(
 }
 
 export async function redraw({ width, height }: RedrawingRecipe, picture: Uint8Array): Promise<Buffer> {
-  const cut = await settle(sharp(picture).rotate().resize(width, height, { fit: 'cover', position: 'attention' }));
+  const whole = await onPaper(sharp(picture).rotate(), { width, height });
   // Small surfaces grow together, as under a broad brush.
-  const painted = await settle(cut.median(Math.max(3, Math.round(Math.min(width, height) / 300) * 2 + 1)));
+  const painted = await settle(whole.median(Math.max(3, Math.round(Math.min(width, height) / 300) * 2 + 1)));
   return png(painted.modulate({ saturation: 1.18, brightness: 1.02 }).sharpen({ sigma: 1.4 }));
 }
 
 const png = (picture: Sharp) => picture.png({ compressionLevel: 6 }).toBuffer();
 
-async function onPaper(file: string, { width, height }: Size): Promise<Sharp> {
-  const drawn = await settle(sharp(artFile(file)).resize(width, height, { fit: 'inside' }));
+/** All of it: what is missing on two sides goes on as the picture ends. */
+async function onPaper(whole: Sharp, { width, height }: Size): Promise<Sharp> {
+  const drawn = await settle(whole.resize(width, height, { fit: 'inside' }));
   const { width: inner, height: tall } = await drawn.clone().metadata();
   const [left, top] = [Math.floor((width - inner) / 2), Math.floor((height - tall) / 2)];
   const paper = await settle(

@@ -9,7 +9,7 @@ import { type Format, formats, movingFormats } from '../models/formats';
 import { coloursOf } from '../models/paint';
 import type { Account, ChannelMessage } from '../records';
 import type { ServiceState } from '../state';
-import { anyFits, findModel, fitting, type Piece, pieces } from './art';
+import { anyFits, findModel, findShown, fitting, type Piece, pieces } from './art';
 import { ids, type Picture, readForm } from './forms';
 import { type Content, GenerationEnded, type Generations, type HistoryEntry } from './generations';
 import type { ModelLook } from './models';
@@ -135,9 +135,7 @@ export function threeDApi(state: ServiceState, generations: Generations, files: 
 
   async function lookFor(picture: Picture): Promise<ModelLook> {
     const models = pieces('model').filter(({ variant }) => variant === 'textured');
-    const shown = pieces('picture', 'turnaround', 'item-icon', 'app-icon').find(
-      ({ file }) => file === files.artIn(picture.bytes),
-    );
+    const shown = findShown(files.artIn(picture.bytes));
     const text = [...(shown?.keywords ?? []), picture.name].join(' ');
     if (anyFits(models, text)) return { model: fitting(models, text)[0]!.model, variant: 'textured' };
     const { model } = shown ? stranger(models, shown) : someone(models, picture);
