@@ -10,7 +10,7 @@ export const SLOWDOWN = 4;
 /** All that the agent tells of a change: its beginning, the lines, the whole of it and the end. */
 const CHANGE_EVENTS = 576;
 const ROUNDS = 3;
-const KEYS = 15;
+const KEYS = 60;
 const LINE = 'var height: float = sample(position).y * delta  # of the wind over the islands\n';
 
 /**
@@ -155,7 +155,9 @@ async function measureKey(page) {
     // As fast as people type.
     await page.waitForTimeout(100);
   }
-  return median(times);
+  // A letter comes with a frame: the median alone would swing by whole frames.
+  const middle = times.toSorted((a, b) => a - b).slice(KEYS / 4, (KEYS * 3) / 4);
+  return middle.reduce((sum, time) => sum + time, 0) / middle.length;
 }
 
 export async function measureLaptop({ start, userDataDir, control, account, url }) {

@@ -33,12 +33,12 @@ async function runTogether(steps) {
 }
 
 await runTogether([
-  ...['host', 'renderer', 'e2e'].map((part) => [
-    `types: ${part}`,
+  [
+    'types',
     'node_modules/typescript/bin/tsc',
-    '-p',
-    `tsconfig.${part}.json`,
-  ]),
+    '--build',
+    ...['host', 'renderer', 'e2e'].map((part) => `tsconfig.${part}.json`),
+  ],
   ['lint', 'node_modules/@biomejs/biome/bin/biome', 'check', '.', '--error-on-warnings', '--diagnostic-level=warn'],
   ['layers', 'scripts/checkLayers.mjs'],
   ['build', 'scripts/build.mjs'],
