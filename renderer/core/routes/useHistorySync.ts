@@ -22,11 +22,8 @@ export function useHistorySync(): void {
       }
     };
 
-    // Each entry of the history carries its number, so that a held step can be taken back and made again.
-    let shownEntry = entryNumber() ?? 0;
     apply(readAddress());
-    const isWebPluginPage = WEB_PLUGIN_PATH.test(window.location.pathname);
-    writeEntry(shownEntry, isWebPluginPage ? addressOf(NavigationStore.getState().route) : undefined);
+    if (WEB_PLUGIN_PATH.test(window.location.pathname)) writeAddress(NavigationStore.getState().route, true);
 
     const unsubscribe = NavigationStore.subscribe(({ route }, { route: shown }) => {
       if (applying || route === shown) return;
@@ -37,28 +34,20 @@ export function useHistorySync(): void {
       apply(shown);
       guardedNavigate(() => {
         apply(route);
-        if (!replace) shownEntry += 1;
-        writeEntry(shownEntry, addressOf(route), replace);
+        writeAddress(route, replace);
       });
     });
 
     const handlePop = () => {
-      const target = entryNumber() ?? shownEntry + 1;
-      // The way back from a held step ends here.
-      if (target === shownEntry) return;
       const route = readAddress();
-      let held = false;
-      const show = () => {
+      const { route: shown } = NavigationStore.getState();
+      if (addressOf(route) === addressOf(shown)) return;
+      // The entry that was stepped to names the screen that is still there.
+      writeAddress(shown, true);
+      guardedNavigate(() => {
         apply(route);
-        if (held) window.history.go(target - shownEntry);
-        else writeEntry(target, addressOf(route));
-        shownEntry = target;
-      };
-      if (addressOf(route) === addressOf(NavigationStore.getState().route)) show();
-      else guardedNavigate(show);
-      if (shownEntry === target) return;
-      held = true;
-      window.history.go(shownEntry - target);
+        writeAddress(route, true);
+      });
     };
     window.addEventListener('popstate', handlePop);
 
@@ -78,18 +67,7 @@ function addressOf(route: AppRoute): string {
   return routeToBrowserPath(route).replace(/^\/{2,}/, '/');
 }
 
-interface EntryState {
-  entry: number;
-}
-
-/** The number of the history's current entry; undefined for one that was made by something else. */
-function entryNumber(): number | undefined {
-  return (window.history.state as EntryState | null)?.entry;
-}
-
-/** Without an address the entry keeps its own. */
-function writeEntry(entry: number, address?: string, replace = true): void {
-  const state: EntryState = { entry };
-  if (replace) window.history.replaceState(state, '', address);
-  else window.history.pushState(state, '', address);
+function writeAddress(route: AppRoute, replace: boolean): void {
+  if (replace) window.history.replaceState(null, '', addressOf(route));
+  else window.history.pushState(null, '', addressOf(route));
 }
