@@ -1,5 +1,5 @@
 // The one top-level screen: it lives as long as an account is signed in, or as nobody is.
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useCreditBalance, useSubscriptionOverview } from '../account/pages/accountQueries';
 import { guardedLeave, guardedNavigate, hasUnsavedWork } from '../core/guards/guardedNavigate';
 import { hasUnsavedDrafts } from '../core/guards/unsavedDrafts';
@@ -12,7 +12,6 @@ import { ScreenNameStore } from '../core/screenName';
 import { useServices } from '../core/services';
 import { PluginStartStore } from '../projects/model/dialogStores';
 import { formatCredits, useSourceText, useTranslation, useUiLanguage } from '../text';
-import { isTextField, matchesShortcut } from '../ui';
 import { pageTitle, publicPageLabel, screenName, sidebarDestination } from './destinations';
 import { AccountMenu } from './frame/AccountMenu';
 import { AppFrame } from './frame/AppFrame';
@@ -26,9 +25,7 @@ import { ShellContent } from './ShellContent';
 import { isSignInPage } from './signInPages';
 import { UpdateAvailableButton } from './update/UpdateAvailableButton';
 import { type SessionState, useDesktopProfile, useDesktopSession } from './useDesktopSession';
-import { useExpectedSignIn } from './useExpectedSignIn';
 import { useScreenChange } from './useScreenChange';
-import { useWholeNames } from './useWholeNames';
 
 export function DesktopShell() {
   // First: the other effects look at the route, which it reads from the address.
@@ -36,12 +33,9 @@ export function DesktopShell() {
   const session = useDesktopSession();
   useSignInRedirects(session);
   const signedIn = session.phase === 'signedIn';
-  const expectsSignIn = useExpectedSignIn(session.phase);
   useGenerationStream(signedIn);
   useCreditBalanceSync(signedIn);
   useUnloadGuard();
-  useNoSelectionOfAll();
-  useWholeNames();
 
   const route = NavigationStore((state) => state.route);
   const [collapsed, setCollapsed] = useState(false);
@@ -81,8 +75,8 @@ export function DesktopShell() {
             />
           }
           beforeSettings={<UpdateAvailableButton collapsed={collapsed} />}
-          account={<AccountArea state={session} expectsSignIn={expectsSignIn} collapsed={collapsed} />}
-          authenticated={signedIn || (expectsSignIn && 'expected')}
+          account={<AccountArea state={session} collapsed={collapsed} />}
+          authenticated={signedIn}
           collapsed={collapsed}
           translate={translate}
           destination={(itemId) => {
@@ -130,25 +124,12 @@ function useUnloadGuard(): void {
   }, []);
 }
 
-/** On "select all" the browser would mark the whole interface as if it were a text. */
-function useNoSelectionOfAll(): void {
-  useEffect(() => {
-    const keepFromBrowser = (event: KeyboardEvent) => {
-      const target = event.target instanceof Element ? event.target : null;
-      if (matchesShortcut(event, { keys: 'Mod+A' }) && !isTextField(target)) event.preventDefault();
-    };
-    window.addEventListener('keydown', keepFromBrowser);
-    return () => window.removeEventListener('keydown', keepFromBrowser);
-  }, []);
-}
-
 interface AccountAreaProps {
   state: SessionState;
-  expectsSignIn: boolean;
   collapsed: boolean;
 }
 
-function AccountArea({ state: { phase, session }, expectsSignIn, collapsed }: AccountAreaProps) {
+function AccountArea({ state: { phase, session }, collapsed }: AccountAreaProps) {
   const { auth } = useServices();
   const [open, setOpen] = useState(false);
   const isLookedAt = phase === 'signedIn' && open;
@@ -158,24 +139,23 @@ function AccountArea({ state: { phase, session }, expectsSignIn, collapsed }: Ac
   const language = useUiLanguage();
   const translate = useSourceText();
 
-  const inItsRoom = (area: ReactNode) =>
-    phase === 'loading' ? <div className="invisible flex flex-col">{area}</div> : area;
-  if (!expectsSignIn) {
-    return inItsRoom(
+  if (phase === 'loading') return null;
+  if (!session) {
+    return (
       <SignInItem
         collapsed={collapsed}
         label={translate('로그인')}
         renderControl={(control) => (
           <button type="button" {...control} onClick={() => guardedNavigate(() => navigateTo('/auth/login'))} />
         )}
-      />,
+      />
     );
   }
   const openAccount = (tab: 'settings' | 'pricing') => () =>
     guardedNavigate(() => NavigationStore.getState().openAccount(tab));
-  return inItsRoom(
+  return (
     <AccountMenu
-      name={session?.displayName || session?.email || '\u00a0'}
+      name={session.displayName || session.email || ''}
       avatar={profile?.avatarUrl}
       collapsed={collapsed}
       open={open}
@@ -197,6 +177,6 @@ function AccountArea({ state: { phase, session }, expectsSignIn, collapsed }: Ac
         await auth.signOut();
         NavigationStore.getState().goHome();
       }}
-    />,
+    />
   );
 }

@@ -11,7 +11,6 @@ import {
   Tag,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { classNames } from '../../ui';
 
 /** What the caller's control takes: the look, the name and the content of an entry. */
 interface ControlProps {
@@ -60,8 +59,7 @@ interface SidebarNavigationProps {
   account: ReactNode;
   beforeSettings: ReactNode;
   collapsed: boolean;
-  /** "expected": not known yet, but the entries keep their room. */
-  authenticated: boolean | 'expected';
+  authenticated: boolean;
   /** Shows a Korean source text in the page's language. */
   translate(text: string): string;
   destination(itemId: string): Destination;
@@ -105,11 +103,7 @@ export function SidebarNavigation({
     >
       <NavGroup label={translate('작업 공간')}>
         {PRIMARY_NAV_ITEMS.map(draw)}
-        {authenticated && (
-          <div className={classNames('contents', authenticated === 'expected' && 'invisible')}>
-            {SIGNED_IN_NAV_ITEMS.map(draw)}
-          </div>
-        )}
+        {authenticated && SIGNED_IN_NAV_ITEMS.map(draw)}
       </NavGroup>
       <NavGroup label="QUORVEL">{SECONDARY_NAV_ITEMS.map(draw)}</NavGroup>
     </SidebarColumn>
