@@ -221,6 +221,29 @@ it('draws the views of whoever is to be redrawn', async () => {
   }
 });
 
+it('paints all of a picture anew, also in another form', async () => {
+  const mina = await Member.join();
+  const top = await sharp({ create: { width: 90, height: 80, channels: 3, background: '#c01010' } })
+    .png()
+    .toBuffer();
+  const flag = sharp({ create: { width: 90, height: 160, channels: 3, background: '#1010c0' } });
+  const bytes = await flag
+    .composite([{ input: top, left: 0, top: 0 }])
+    .png()
+    .toBuffer();
+  const referenceImageFiles = new File([Uint8Array.from(bytes)], 'flag.png', { type: 'image/png' });
+  const answers = JSON.stringify({ intent: 'reproduce' });
+  const fields = { projectId: '105', prompt: 'A flag', aspectRatio: '2048x1152', answers, referenceImageFiles };
+  const { result } = await mina.generate('/plugins/curation-generator/skill-icon', form(fields));
+  const { data, info } = await sharp(await read(result))
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  expect([info.width, info.height]).toEqual([1024, 576]);
+  const at = (y: number) => data.subarray((y * 1024 + 512) * 3).subarray(0, 3);
+  expect([at(20)[0]! > at(20)[2]! * 4, at(555)[2]! > at(555)[0]! * 4]).toEqual([true, true]);
+});
+
 describe('sounds', () => {
   const path = (kind: string) => `/plugins/curation-generator/sound/${kind}`;
   /** Of MP3 with 128 kbit/s, Ogg Vorbis and WAV. */

@@ -71,19 +71,26 @@ async function settle(picture: Sharp): Promise<Sharp> {
   return sharp(data, { raw: info });
 }
 
-/** The long side of a picture that is cut from a narrow piece. */
-const LEAST_SCENE = 1024;
+const shrink = ({ width, height }: Size, scale: number): Size => ({
+  width: Math.round(width / Math.max(1, scale)),
+  height: Math.round(height / Math.max(1, scale)),
+});
 
-/**
- * The wanted proportions, as large as the art allows that fills `share` of them. Only a cut is enlarged, where it would be
- * tiny.
- */
-async function sizeWithin(wanted: Size, art: Sharp, fit: 'cover' | 'contain', share: number): Promise<Size> {
+/** The long side of what is cut out of a piece or painted anew: sharp enough, and quickly made. */
+const LONG_SIDE = 1024;
+const cutSize = (wanted: Size) => shrink(wanted, Math.max(wanted.width, wanted.height) / LONG_SIDE);
+
+/** The wanted proportions, as large as the art allows that fills `share` of them. */
+async function sizeAround(wanted: Size, art: Sharp, share: number): Promise<Size> {
   const { info } = await art.clone().raw().toBuffer({ resolveWithObject: true });
-  const scales = [(wanted.width * share) / info.width, (wanted.height * share) / info.height];
-  const most = Math.max(wanted.width, wanted.height) / LEAST_SCENE;
-  const scale = Math.max(1, fit === 'cover' ? Math.min(most, Math.max(...scales)) : Math.min(...scales));
-  return { width: Math.round(wanted.width / scale), height: Math.round(wanted.height / scale) };
+  return shrink(wanted, Math.min((wanted.width * share) / info.width, (wanted.height * share) / info.height));
+}
+
+/** Whether a cut of these proportions would leave less than half of the piece. */
+async function isOfAnotherForm({ width, height }: Size, art: Sharp): Promise<boolean> {
+  const own = await art.clone().metadata();
+  const ratio = (width * own.height) / (height * own.width);
+  return Math.min(ratio, 1 / ratio) < 0.5;
 }
 
 const FIGURE_SHARE = 0.86;
@@ -135,18 +142,23 @@ export async function paletteOf(picture: Uint8Array): Promise<Palette> {
 export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
   const { file, backdrop, repeats } = recipe;
   const isScene = !file.endsWith('.png');
-  const size = recipe.whole
-    ? await sizeWithin(recipe, sharp(artFile(file)), 'contain', 1)
-    : isScene
-      ? await sizeWithin(recipe, sharp(artFile(file)), 'cover', closerAt(repeats))
-      : await sizeWithin(recipe, sharp(artFile(file)).trim(), 'contain', FIGURE_SHARE);
+  const art = sharp(artFile(file));
+  const isWhole = recipe.whole || (isScene && (await isOfAnotherForm(recipe, art)));
+  let size: Size;
+  if (isWhole) size = await sizeAround(recipe, art, 1);
+  else if (isScene) size = cutSize(recipe);
+  else size = await sizeAround(recipe, art.clone().trim(), FIGURE_SHARE);
   let picture: Sharp;
-  if (recipe.whole) picture = await onPaper(sharp(artFile(file)), size);
+  if (isWhole) picture = await wholeWithin(size, art, recipe.whole);
   else if (isScene) picture = await scene(file, size, repeats);
   else if (!backdrop) picture = await figure(file, size);
   else {
-    const behind = (await scene(backdrop, size, repeats)).blur(Math.max(size.width, size.height) / 70);
-    picture = behind.composite([{ input: await (await figure(file, size)).png(unpacked).toBuffer() }]);
+    // Blurred while it is small: that is quicker.
+    const small = shrink(size, 4);
+    const behind = (await scene(backdrop, small, repeats)).blur(Math.max(small.width, small.height) / 70);
+    picture = (await settle(behind))
+      .resize({ ...size, fit: 'fill' })
+      .composite([{ input: await (await figure(file, size)).png(unpacked).toBuffer() }]);
   }
   picture = await settle(repeats % 2 === 1 && !recipe.whole ? picture.flop() : picture);
   picture = await coloured(picture, recipe);
@@ -164,16 +176,15 @@ async function vignette(picture: Sharp, { width, height }: Size): Promise<Sharp>
   return opaque.composite([{ input: mask, blend: 'dest-in' }]);
 }
 
-/** Icons in rows and columns, each as large as the room allows, and no larger than it is. */
+/** Icons in rows and columns, each as large as the room allows, up to twice its own size. */
 export async function drawIcons({ files, transparent, ...order }: IconsRecipe): Promise<Buffer> {
   const columns = Math.max(1, Math.round(Math.sqrt((files.length * order.width) / order.height)));
   const rows = Math.ceil(files.length / columns);
   const share = files.length > 1 ? 0.82 : 0.9;
   const room = Math.min(order.width / columns, order.height / rows);
   const cell = { width: room, height: room };
-  const scale = (await sizeWithin(cell, sharp(artFile(files[0]!)), 'contain', share)).width / room;
-  const [width, height] = [Math.round(order.width * scale), Math.round(order.height * scale)];
-  return drawBoard(files, transparent, { ...order, width, height }, { columns, rows, share });
+  const own = (await sizeAround(cell, sharp(artFile(files[0]!)), share)).width;
+  return drawBoard(files, transparent, { ...order, ...shrink(order, room / (2 * own)) }, { columns, rows, share });
 }
 
 async function drawBoard(
@@ -202,24 +213,33 @@ async function drawBoard(
   return png(sharp(boardBehind(recipe)).composite([{ input: await icons.png(unpacked).toBuffer() }]));
 }
 
-export async function redraw({ width, height }: RedrawingRecipe, picture: Uint8Array): Promise<Buffer> {
-  const whole = await onPaper(sharp(picture).rotate(), { width, height });
+export async function redraw(order: RedrawingRecipe, picture: Uint8Array): Promise<Buffer> {
+  const whole = await wholeWithin(cutSize(order), await settle(sharp(picture).rotate()));
   // Small surfaces grow together, as under a broad brush.
-  const painted = await settle(whole.median(Math.max(3, Math.round(Math.min(width, height) / 300) * 2 + 1)));
+  const painted = await settle(whole.median(5));
   return png(painted.modulate({ saturation: 1.18, brightness: 1.02 }).sharpen({ sigma: 1.4 }));
 }
 
 const png = (picture: Sharp) => picture.png({ compressionLevel: 6 }).toBuffer();
 
-/** All of it: what is missing on two sides goes on as the picture ends. */
-async function onPaper(whole: Sharp, { width, height }: Size): Promise<Sharp> {
-  const drawn = await settle(whole.resize(width, height, { fit: 'inside' }));
+/** All of it: where it ends too early, it fades into a blur of the paper that it is on, or of itself. */
+async function wholeWithin({ width, height }: Size, art: Sharp, isOnPaper = false): Promise<Sharp> {
+  const { isOpaque } = await art.clone().stats();
+  if (!isOpaque) return settle(art.resize(width, height, { fit: 'contain', background: clear }));
+  const drawn = await settle(art.resize(width, height, { fit: 'inside' }));
   const { width: inner, height: tall } = await drawn.clone().metadata();
   const [left, top] = [Math.floor((width - inner) / 2), Math.floor((height - tall) / 2)];
-  const paper = await settle(
-    drawn.clone().extend({ left, right: width - inner - left, top, bottom: height - tall - top, extendWith: 'copy' }),
+  if (left + top === 0) return drawn;
+  const sides = { left, right: width - inner - left, top, bottom: height - tall - top };
+  const around = await settle(drawn.clone().extend({ ...sides, extendWith: isOnPaper ? 'copy' : 'mirror' }));
+  const blurred = await settle(around.resize(Math.ceil(width / 16), Math.ceil(height / 16), { fit: 'fill' }).blur(4));
+  const end = left > 0 ? 'x2="1"' : 'x2="0" y2="1"';
+  const fading = Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${inner}" height="${tall}"><linearGradient id="g" ${end}><stop stop-opacity="0"/><stop offset=".15"/><stop offset=".85"/><stop offset="1" stop-opacity="0"/></linearGradient><rect width="100%" height="100%" fill="url(#g)"/></svg>`,
   );
-  return settle(paper.blur(30).composite([{ input: await drawn.png(unpacked).toBuffer(), left, top }]));
+  const faded = drawn.ensureAlpha().composite([{ input: fading, blend: 'dest-in' }]);
+  const input = await faded.png(unpacked).toBuffer();
+  return settle(blurred.resize(width, height, { fit: 'fill' }).composite([{ input, left, top }]));
 }
 
 /** A light for each time that somebody has had the piece, and the colours of the reference. */
