@@ -22,20 +22,11 @@ export function refuse(status: ContentfulStatusCode, message: string): never {
   throw new HTTPException(status, { message });
 }
 
-/** What a request got wrong, field by field. */
-class Misfit extends HTTPException {
-  constructor(readonly details: { loc: PropertyKey[]; msg: string }[]) {
-    super(400, { message: details.map(({ loc, msg }) => `${loc.join('.') || 'body'}: ${msg}`).join('; ') });
-  }
-}
-
 /** Answers a request that has failed. */
 export function failure(c: Context, { errorReason }: Manner, error: Error): Response {
   const status = error instanceof HTTPException ? error.status : 500;
   const { message } = error;
   if (errorReason === 'in message') return c.json({ message }, status);
-  if (error instanceof Misfit) return c.json({ detail: error.details }, status);
-  if (status === 402 || status === 409) return c.json({ error: message }, status);
   if (status === 401 || status >= 500) return c.body(null, status);
   return c.json({ detail: message }, status);
 }
@@ -65,7 +56,7 @@ export async function readBody<T>(c: Context, schema: z.ZodType<T>): Promise<T> 
 export function parsed<T>(schema: z.ZodType<T>, value: unknown): T {
   const result = schema.safeParse(value);
   if (result.success) return result.data;
-  throw new Misfit(result.error.issues.map(({ path, message }) => ({ loc: path, msg: message })));
+  refuse(400, result.error.issues.map(({ path, message }) => `${path.join('.') || 'body'}: ${message}`).join('; '));
 }
 
 /** Refuses duplicates, which have the id of an earlier request, where the service's manner says so. */

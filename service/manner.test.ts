@@ -44,7 +44,7 @@ it('has null for what there is not', async () => {
   );
 });
 
-it('puts the reason of an error in another place each time', async () => {
+it('puts the reason of an error in another place, or gives none', async () => {
   const reason = async (method: string, path: string, body?: unknown) => {
     const reply = await mina.request(method, path, body);
     return [reply.status, await reply.text().then((text) => text && JSON.parse(text))];
@@ -52,9 +52,8 @@ it('puts the reason of an error in another place each time', async () => {
   expect(await reason('GET', '/ai-workspace/projects/9999/workspaces')).toEqual([404, { detail: expect.any(String) }]);
   expect(await reason('PUT', '/members', { nickname: '' })).toEqual([
     400,
-    { detail: [{ loc: ['nickname'], msg: expect.any(String) }] },
+    { detail: expect.stringMatching(/^nickname: /) },
   ]);
-  expect(await reason('POST', '/auth/signup', { email: DEMO_EMAIL })).toEqual([400, { detail: expect.any(Array) }]);
   mina.cookies.clear();
   expect(await reason('GET', '/members')).toEqual([401, '']);
 });

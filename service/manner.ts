@@ -6,8 +6,8 @@
 const choices = {
   /** Optional fields: told when there is something to tell, or null, all of them. */
   optionalFields: ['told', 'null'],
-  /** Where an error puts its reason: always the same field, or a field or none by its status (http.ts). */
-  errorReason: ['in message', 'by status'],
+  /** Where an error puts its reason. Some statuses come without one then (http.ts). */
+  errorReason: ['in message', 'in detail'],
 
   /** How long an access cookie is good. After that any request renews it by the refresh cookie, which is good once. */
   accessSeconds: [Number.POSITIVE_INFINITY, 5 * 60],

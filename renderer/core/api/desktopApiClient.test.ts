@@ -67,22 +67,6 @@ describe('DesktopApiClient', () => {
   it.each([
     ['the message of the body', reply({ message: 'No credits', detail: 'x' }, 402), 'No credits', 402],
     ['its detail', reply({ message: '', detail: 'Gone' }, 410), 'Gone', 410],
-    [
-      'a list in its detail',
-      reply({ detail: [{ loc: ['body'], msg: 'Too short.' }, 'No name.'] }, 422),
-      'Too short. No name.',
-      422,
-    ],
-    ['its error', reply({ error: { message: 'Sold out' } }, 409), 'Sold out', 409],
-    [
-      'what is more than the name of its status',
-      {
-        ...reply({ message: 'Internal server error', detail: { msg: 'Out of room' } }, 500),
-        statusText: 'Internal Server Error',
-      },
-      'Out of room',
-      500,
-    ],
     ['the status text', { ...reply(null, 500), statusText: 'Server Error' }, 'Server Error', 500],
     ['the status', reply(null, 502), 'HTTP 502', 502],
   ])('fails a refused request with %s', async (_from, answer, message, status) => {

@@ -44,16 +44,10 @@ export function parseResponseBody(text: string): unknown {
   }
 }
 
-/** What the service says of a failure, wherever it puts it; null when it says nothing but the status's name. */
-function reasonOf(body: unknown, statusText: string): string | null {
-  if (typeof body !== 'object' || body === null) return null;
-  const { message, detail, error, msg } = body as Record<string, unknown>;
-  const wordsOf = (said: unknown) => (typeof said === 'string' ? said.trim() : reasonOf(said, statusText));
-  for (const said of [message, detail, error, msg]) {
-    const reasons = Array.isArray(said) ? said.map(wordsOf).filter(Boolean).join(' ') : wordsOf(said);
-    if (reasons && reasons.toLowerCase() !== statusText.toLowerCase()) return reasons;
-  }
-  return null;
+/** What the service says of a failure; nothing when it names only the status. */
+function reasonOf(body: unknown): string | undefined {
+  const { message, detail } = Object(body) as Record<string, unknown>;
+  return [message, detail].find((text) => typeof text === 'string' && text !== '') as string | undefined;
 }
 
 export function parseResponse<T>(status: number, statusText: string, body: unknown, schema: ResponseSchema<T>): T {
@@ -69,7 +63,7 @@ export function assertOk(status: number, statusText: string, body: unknown): voi
     if (isWebPage(body)) throw new ApiError('NETWORK_ERROR', 0, undefined, 'NETWORK_ERROR');
     return;
   }
-  const reason = reasonOf(body, statusText);
+  const reason = reasonOf(body);
   if (reason) throw new ApiError(reason, status, body);
   throw new UnexplainedRefusal(statusText || `HTTP ${status}`, status, body);
 }
