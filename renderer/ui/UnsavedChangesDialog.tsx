@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react';
 import { useTranslation } from '../text';
 import { Button } from './Button';
 import { FormModal } from './FormModal';
@@ -52,11 +51,6 @@ export function UnsavedChangesDialog({
 }: UnsavedChangesDialogProps) {
   const { t } = useTranslation();
   const texts = TEXTS[mode];
-  const saveButton = useRef<HTMLButtonElement>(null);
-  // The browser drops the focus of a button that gets disabled: give it back for the next try.
-  useEffect(() => {
-    if (error && document.activeElement === document.body) saveButton.current?.focus();
-  }, [error]);
   const subject =
     fileCount === 1 && fileName
       ? t('code.subjectFile', { name: fileName })
@@ -74,7 +68,7 @@ export function UnsavedChangesDialog({
           <Button variant="subtle" disabled={busy} onClick={onDiscard}>
             {t(texts.discard)}
           </Button>
-          <Button ref={saveButton} busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
+          <Button busy={busy} busyLabel={t('common.saving')} onClick={onSave}>
             {t(texts.save)}
           </Button>
         </>
