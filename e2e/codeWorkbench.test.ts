@@ -43,6 +43,14 @@ const editor = () => app.page.locator('.quorvel-editor__text');
 const composer = () => app.page.getByRole('textbox', { name: 'Ask the code agent…' });
 const read = (name: string) => (existsSync(join(code, name)) ? readFileSync(join(code, name), 'utf8') : null);
 
+/** Whether the copies of what is unsaved hold this text. */
+function isKept(text: string): boolean {
+  const copies = join(app.userDataDir, 'unsaved');
+  if (!existsSync(copies)) return false;
+  const names = readdirSync(copies, { recursive: true, encoding: 'utf8' });
+  return names.some((name) => name.endsWith('index.json') && readFileSync(join(copies, name), 'utf8').includes(text));
+}
+
 /** As somebody who writes at the end of the file. */
 async function type(text: string): Promise<void> {
   await editor().click();
@@ -244,12 +252,7 @@ describe('after a kill in the middle of a patch', () => {
     await button('e.gd').click();
     await editor().getByText('# e').waitFor();
     await type('var survivor = 1\n');
-    const copies = join(app.userDataDir, 'unsaved');
-    const isKept = () =>
-      readdirSync(copies, { recursive: true, encoding: 'utf8' }).some(
-        (name) => name.endsWith('index.json') && readFileSync(join(copies, name), 'utf8').includes('survivor'),
-      );
-    await waitFor(() => existsSync(copies) && isKept(), 'the copy');
+    await waitFor(() => isKept('survivor'), 'the copy');
 
     await ask('Rename gravity to pull');
     await approve();
@@ -314,6 +317,38 @@ it('says that the folder is away with its project, and goes on when it is back',
   await button('a.gd').waitFor();
   await editor().getByText('height = pace').waitFor();
   await waitFor(async () => (await notice.count()) === 0, 'the end of the notice');
+});
+
+it('keeps unsaved code whose folder is away, although the window is closed without saving', async () => {
+  const project = dirname(code);
+  await type('# only here\n');
+  await waitFor(() => isKept('# only here'), 'the copy');
+  renameSync(project, `${project} away`);
+  app.page.once('dialog', (question) => void question.accept());
+  await Promise.all([app.page.waitForEvent('close'), app.page.close({ runBeforeUnload: true })]);
+  await app.restart();
+  await app.visit(address);
+  await app.page.getByText('This project could not be found.').waitFor();
+  renameSync(`${project} away`, project);
+  await app.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await editor().getByText('# only here').waitFor();
+});
+
+it('leaves the width of the chat alone when the explorer is made narrower', async () => {
+  const { page } = app;
+  const widths = () =>
+    page.locator('.code-workbench__side').evaluateAll((sides) => sides.map(({ clientWidth }) => clientWidth));
+  const before = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  // Both sides are narrower than they would like to be.
+  await page.setViewportSize({ width: 1120, height: 700 });
+  const [explorer = 0, chat = 0] = await widths();
+  const { x, y } = (await page.getByRole('separator', { name: 'Resize file explorer' }).boundingBox())!;
+  await page.mouse.move(x, y + 200);
+  await page.mouse.down();
+  await page.mouse.move(x - 20, y + 200);
+  await page.mouse.up();
+  expect(await widths()).toEqual([explorer - 20, chat]);
+  await page.setViewportSize(before);
 });
 
 it('saves unsaved files into the old folder before another one is opened', async () => {

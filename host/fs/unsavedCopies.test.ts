@@ -75,12 +75,14 @@ it('keeps what was set aside from the next copy, and until its project goes', as
 it('gives up what the page had open when people let it go, and nothing of other places or pages', async () => {
   const page = new TestPage();
   const copies = new UnsavedCopies(() => folder);
-  const keep = (work: string) => copies.ops.keepUnsavedWork({ work, index: work, pieces: [], uses: [] }, page);
+  const keep = (work: string, folder?: string) =>
+    copies.ops.keepUnsavedWork({ work, index: work, pieces: [], uses: [], folder }, page);
   await keep('left by a crash');
   page.reload();
   // Somebody has turned away before it was open again.
   await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page);
-  await keep('open');
+  await keep('open', folder);
+  await keep('on a disk that is away', join(folder, 'away'));
   await keep('half done');
   const stays = { work: 'half done', index: 'half done', pieces: [], outlivesPage: true };
   await copies.ops.keepUnsavedWork(stays, page);
@@ -89,8 +91,9 @@ it('gives up what the page had open when people let it go, and nothing of other 
   await keep('open');
   await copies.finish();
   expect(await copies.ops.readUnsavedWork({ work: 'open' }, page)).toEqual({ index: null });
-  expect(await copies.ops.readUnsavedWork({ work: 'half done' }, page)).toEqual({ index: 'half done' });
-  expect(await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page)).toEqual({ index: 'left by a crash' });
+  for (const work of ['half done', 'on a disk that is away', 'left by a crash']) {
+    expect(await copies.ops.readUnsavedWork({ work }, page)).toEqual({ index: work });
+  }
   page.reload();
   page.destroy();
   expect(await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page)).toEqual({ index: 'left by a crash' });

@@ -1,7 +1,7 @@
 // Crash recovery: copies of unsaved work, in the application's own folder. They outlive a kill, a power cut and a crash
 // of the page. Only people's answers remove them.
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, open, readdir, readFile } from 'node:fs/promises';
+import { access, mkdir, open, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UnsavedWorkOps } from '../../shared/bridge';
 import { errorCode } from '../../shared/errorCode';
@@ -18,8 +18,8 @@ export class UnsavedCopies {
   private readonly folder: () => string;
   /** The last operation on each place of work, after which the next one runs. */
   private readonly last = new Map<string, Promise<unknown>>();
-  /** What each page works on, and has a copy of. */
-  private readonly open = new Map<PageSender, Set<string>>();
+  /** What each page works on, and has a copy of, with the folder that it belongs to. */
+  private readonly open = new Map<PageSender, Map<string, unknown>>();
   /** Discarded with their page: its late writes are ignored until the work is read again. */
   private readonly givenUp = new Set<string>();
   /** Pieces that no index needs yet. */
@@ -34,7 +34,7 @@ export class UnsavedCopies {
       const work = placeOf(args.work);
       if (this.givenUp.has(work)) return { kept: true };
       if (args.outlivesPage === true) this.open.get(page)?.delete(work);
-      else this.openedBy(page).add(work);
+      else this.openedBy(page).set(work, args.folder);
       return this.inTurn(work, async () => {
         const folder = join(this.folder(), work);
         const loose = this.loose.get(work) ?? [];
@@ -111,15 +111,15 @@ export class UnsavedCopies {
   }
 
   /** The places of work open in a page. Their copies are discarded when the person leaves the page without saving. */
-  private openedBy(page: PageSender): Set<string> {
+  private openedBy(page: PageSender): Map<string, unknown> {
     const known = this.open.get(page);
     if (known) return known;
-    const open = new Set<string>();
+    const open = new Map<string, unknown>();
     this.open.set(page, open);
     page.onUnloadConfirmed(() => {
-      for (const work of open) {
+      for (const [work, folder] of open) {
         this.givenUp.add(work);
-        this.drop(work).catch(console.error);
+        this.drop(work, folder).catch(console.error);
       }
     });
     page.onTopNavigation(() => open.clear());
@@ -127,8 +127,15 @@ export class UnsavedCopies {
     return open;
   }
 
-  private drop(work: string): Promise<void> {
+  /** Given a folder, not while that is away: somebody has left with its disk, and others close what stayed open. */
+  private drop(work: string, folder?: unknown): Promise<void> {
     return this.inTurn(work, async () => {
+      const isThere = (path: string) =>
+        access(path).then(
+          () => true,
+          () => false,
+        );
+      if (typeof folder === 'string' && !(await isThere(folder))) return;
       // The index goes first: what is left without it doesn't count as a copy.
       await remove(join(this.folder(), work, INDEX));
       await remove(join(this.folder(), work));

@@ -16,7 +16,9 @@ export interface UnsavedContents {
   index: unknown;
   /** By names that never stand for anything else: each is written once, when it is new. */
   pieces: ReadonlyMap<string, () => Bytes>;
-  /** Stays when the page is left without saving. */
+  /** Where the work belongs: nobody can save it while this folder is away, and so the copy stays. */
+  folder?: string;
+  /** Not discarded when the page is left without saving: the next start needs it. */
   outlivesPage?: boolean;
 }
 
@@ -40,8 +42,6 @@ export async function dropUnsavedCopies(store: UnsavedWork, projectId: string): 
 interface Place {
   projectId: string;
   editor: string;
-  /** The copy isn't dropped with the page: the next start needs it. */
-  outlivesPage?: boolean;
 }
 
 /** Permanent: no retry can succeed. */
@@ -78,7 +78,6 @@ export async function readOrAsk<Left>(
  */
 export class UnsavedCopy {
   private readonly work: string;
-  private readonly keep: (copy: Parameters<UnsavedWork['keep']>[1]) => Promise<void>;
   /** Under the account's other id, where the copy may lie until there is a newer one. */
   private earlierWork: string | null;
   private written: ReadonlySet<string> = new Set();
@@ -89,14 +88,13 @@ export class UnsavedCopy {
 
   constructor(
     private readonly store: UnsavedWork,
-    { projectId, editor, outlivesPage = false }: Place,
+    { projectId, editor }: Place,
     /** What is unsaved now; null once nothing is any more. */
     private readonly take: () => UnsavedContents | null,
   ) {
     const { accountId, otherId } = SessionStore.getState();
     const workOf = (id: string | null) => `${placeOfProject(id, projectId)}/${encodeURIComponent(editor)}`;
     this.work = workOf(accountId);
-    this.keep = (copy) => store.keep(this.work, outlivesPage ? { ...copy, outlivesPage } : copy);
     this.earlierWork = otherId === null ? null : workOf(otherId);
   }
 
@@ -182,8 +180,10 @@ export class UnsavedCopy {
       this.written = new Set();
       return this.dropAll();
     }
-    const names = [...contents.pieces.keys()];
-    const reading = [...contents.pieces]
+    const { index, pieces: all, ...fate } = contents;
+    const keep = (copy: Parameters<UnsavedWork['keep']>[1]) => this.store.keep(this.work, { ...copy, ...fate });
+    const names = [...all.keys()];
+    const reading = [...all]
       .filter(([name]) => !this.written.has(name))
       .map(async ([name, read]) => ({ name, bytes: await read() }));
     // A failure counts when the piece's turn comes: until then it must not be an unhandled rejection.
@@ -196,13 +196,12 @@ export class UnsavedCopy {
       pieces.push(piece);
       size += piece.bytes.length;
       if (size < MOST_BYTES_AT_ONCE) continue;
-      await this.keep({ pieces });
+      await keep({ pieces });
       pieces = [];
       size = 0;
     }
     if (answers !== this.answers) return;
-    const { index, outlivesPage } = contents;
-    await this.keep({ index: JSON.stringify(index), pieces, uses: names, ...(outlivesPage && { outlivesPage }) });
+    await keep({ index: JSON.stringify(index), pieces, uses: names });
     if (answers === this.answers) this.written = new Set(names);
     await this.dropEarlier();
   }

@@ -161,7 +161,9 @@ export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
   pieces: { name: string; bytes: Uint8Array }[];
   /** All pieces that the index needs; others are removed. */
   uses?: string[];
-  /** Not discarded when the page is left without saving: the next start needs it. */
+  /** Where the work belongs. While this folder is away, leaving the page without saving doesn't discard the copy. */
+  folder?: string;
+  /** Never discarded with the page: the next start needs it. */
   outlivesPage?: boolean;
 }
 interface UnsavedPieceArgs extends UnsavedWorkArgs {

@@ -76,7 +76,7 @@ export class OpenCodeFolder {
     private readonly services: Services,
   ) {
     const { projectId, pluginType, rootPath, rootName } = place;
-    const { scopedFs, projects, languageServer, unsavedWork, fileSystemForRoot } = services;
+    const { scopedFs, languageServer, unsavedWork, fileSystemForRoot } = services;
     this.rootPath = rootPath;
     this.onDisk = isDesktop() && isAbsoluteCodeRoot(rootPath);
     this.fs = besideEngines(fileSystemForRoot(rootPath), () => this.language);
@@ -86,7 +86,7 @@ export class OpenCodeFolder {
       fs: this.fs,
       profile: engineProfileOf(pluginType),
       failures: this.failures,
-      checkRoot: async () => void (await isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath)),
+      checkRoot: this.checkRoot,
     });
     const editor = `code:${pluginType}:${rootName}`;
     this.journal = new PatchJournal(unsavedWork, { projectId, editor: `patch of ${editor}` });
@@ -119,6 +119,12 @@ export class OpenCodeFolder {
   readonly prepareRoot = async (): Promise<void> => {
     const { scopedFs, projects } = this.services;
     await prepareCodeRoot(scopedFs, await projects.getById(this.place.projectId), this.rootPath);
+  };
+
+  /** Fails when the folder is gone. One that is still to be made counts as there. */
+  private readonly checkRoot = async (): Promise<void> => {
+    const { scopedFs, projects } = this.services;
+    await isCodeRootThere(scopedFs, await projects.getById(this.place.projectId), this.rootPath);
   };
 
   /** To be called by a workbench that shows the folder. Returns the cleanup. */
@@ -263,10 +269,7 @@ export class OpenCodeFolder {
 
   /** Somebody may have left with the disk that the folder is on, and the next one at the computer has to get on. */
   private async discardUnsaved(): Promise<void> {
-    const { projects, scopedFs } = this.services;
-    const { projectId, rootPath } = this.place;
-    const look = async () => isCodeRootThere(scopedFs, await projects.getById(projectId), rootPath);
-    const isThere = look().then(
+    const isThere = this.checkRoot().then(
       () => true,
       () => false,
     );

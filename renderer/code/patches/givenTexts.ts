@@ -26,9 +26,10 @@ export class GivenTexts {
   private readonly copy: UnsavedCopy;
 
   constructor(store: UnsavedWork, place: { projectId: string; editor: string }) {
-    this.copy = new UnsavedCopy(store, { ...place, outlivesPage: true }, () => ({
+    this.copy = new UnsavedCopy(store, place, () => ({
       index: this.texts.map(({ path, at, piece }) => ({ path, at, piece })),
       pieces: new Map(this.texts.map(({ piece, text }) => [piece, () => new TextEncoder().encode(text)])),
+      outlivesPage: true,
     }));
   }
 

@@ -22,8 +22,8 @@ export class PatchJournal {
   constructor(store: UnsavedWork, place: { projectId: string; editor: string }) {
     this.copy = new UnsavedCopy(
       store,
-      { ...place, outlivesPage: true },
-      () => this.underWay && { index: this.underWay, pieces: new Map() },
+      place,
+      () => this.underWay && { index: this.underWay, pieces: new Map(), outlivesPage: true },
     );
   }
 

@@ -95,7 +95,7 @@ export class KeptTexts {
         edit: replacementBetween(savedContent, content),
       };
     });
-    return { index, pieces };
+    return { index, pieces, folder: this.rootPath };
   }
 
   private nameOf(text: OpenText): string {

@@ -57,13 +57,13 @@ export function useProjectWorkspaceData(projectId: string): WorkspaceDataState {
     return project && { project, channels: await workChannels.listByProject(projectId) };
   }, [scope, projectId, revision]);
   const shown = useLastReading(projectId, stored.data);
-  const isOutOfReach = shown !== null && shown !== stored.data && !stored.loading;
+  const isAway = stored.data === null && !stored.loading;
   useEffect(() => {
-    if (!isOutOfReach) return;
+    if (!isAway) return;
     // People come back from where they have put the folder, or the disk, into its place.
     window.addEventListener('focus', readAgain);
     return () => window.removeEventListener('focus', readAgain);
-  }, [isOutOfReach]);
+  }, [isAway]);
 
   const remoteProjectId = shown?.project.remoteProjectId ?? null;
   const tabs = useQuery({
@@ -92,7 +92,7 @@ export function useProjectWorkspaceData(projectId: string): WorkspaceDataState {
     data,
     loading: shown === null && stored.loading,
     error: stored.error,
-    isOutOfReach,
+    isOutOfReach: isAway && shown !== null,
     serverPlugins: plugins.isUnanswered ? 'unanswered' : plugins.isPartial ? 'loading' : 'ready',
     metadataError: plugins.error ?? tabsFailure,
     retryMetadata: () => {
