@@ -1,5 +1,6 @@
 import { Maximize2, MessageSquare, Minimize2, PanelBottomClose, PanelBottomOpen, PanelRightClose } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ComponentProps, type PointerEvent, type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation, useUiText } from '../../text';
 import { IconButton, Splitter } from '../../ui';
 import type { BottomPanelProps } from '../assets/BottomPanel';
@@ -53,8 +54,17 @@ export function CodeWorkbenchLayout({
       />
     </>
   );
+  /** A narrow window has shrunk the sides: what is dragged there begins with the sizes that are on the screen. */
+  const takeShownWidths = ({ currentTarget: row, target }: PointerEvent<HTMLElement>) => {
+    if (!(target instanceof Element && target.matches('[aria-orientation="vertical"]'))) return;
+    const [left, right] = [row.firstElementChild, row.lastElementChild].map((side) => side?.clientWidth);
+    flushSync(() => {
+      if (left) layout.resize('left', left);
+      if (right) layout.resize('right', right);
+    });
+  };
   return (
-    <div className="code-workbench">
+    <div className="code-workbench" onPointerDownCapture={takeShownWidths}>
       <div className="code-workbench__side" style={{ width: leftWidth, minWidth: WORKBENCH_PANEL_LIMITS.left[0] }}>
         {explorer}
       </div>
