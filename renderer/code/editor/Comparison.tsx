@@ -1,5 +1,5 @@
-import { ArrowDown, ArrowUp, X } from 'lucide-react';
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { X } from 'lucide-react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useUiText } from '../../text';
 import { IconButton } from '../../ui';
 import type { DiffReview } from '../model/openFile';
@@ -19,7 +19,6 @@ interface ComparisonProps {
 /** Two states of a file side by side. */
 export function Comparison({ monaco, review, onClose }: ComparisonProps) {
   const ui = useUiText();
-  const editor = useRef<DiffEditor>(null);
   const element = useRef<HTMLDivElement>(null);
   // Closed from within, the comparison gives the focus back to where it was opened.
   const [opener] = useState(() => document.activeElement);
@@ -36,30 +35,14 @@ export function Comparison({ monaco, review, onClose }: ComparisonProps) {
         <code title={review.path} dir="rtl">
           <bdi dir="ltr">{review.path}</bdi>
         </code>
-        <span className="flex flex-none items-center gap-1">
-          {!review.error && (
-            <>
-              <IconButton
-                label={ui('Previous change')}
-                icon={<ArrowUp aria-hidden />}
-                onClick={() => editor.current?.goToDiff('previous')}
-              />
-              <IconButton
-                label={ui('Next change')}
-                icon={<ArrowDown aria-hidden />}
-                onClick={() => editor.current?.goToDiff('next')}
-              />
-            </>
-          )}
-          <IconButton label={ui('Close comparison')} icon={<X aria-hidden />} onClick={onClose} />
-        </span>
+        <IconButton label={ui('Close comparison')} icon={<X aria-hidden />} onClick={onClose} />
       </header>
       {review.error ? (
         <p role="alert" className="quorvel-editor__message text-danger">
           {review.error}
         </p>
       ) : (
-        <ComparedTexts monaco={monaco} comparison={editor} {...review} />
+        <ComparedTexts monaco={monaco} {...review} />
       )}
     </div>
   );
@@ -67,10 +50,10 @@ export function Comparison({ monaco, review, onClose }: ComparisonProps) {
 
 interface ComparedTextsProps extends DiffReview {
   monaco: Monaco;
-  comparison: RefObject<DiffEditor | null>;
 }
 
-function ComparedTexts({ monaco, comparison, path, original, modified }: ComparedTextsProps) {
+function ComparedTexts({ monaco, path, original, modified }: ComparedTextsProps) {
+  const comparison = useRef<DiffEditor>(null);
   const element = useRef<HTMLDivElement>(null);
   const tone = useEditorTheme();
   useLayoutEffect(() => applyEditorTheme(monaco, tone), [monaco, tone]);
@@ -97,12 +80,12 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
       editor.dispose();
       monaco.keepHints();
     };
-  }, [monaco, comparison]);
+  }, [monaco]);
 
   useLayoutEffect(() => {
     comparison.current?.getOriginalEditor().updateOptions({ ariaLabel: before });
     comparison.current?.getModifiedEditor().updateOptions({ ariaLabel: after });
-  }, [comparison, before, after]);
+  }, [before, after]);
 
   useLayoutEffect(() => {
     const language = languageForFileName(path);
@@ -119,7 +102,7 @@ function ComparedTexts({ monaco, comparison, path, original, modified }: Compare
       texts.original.dispose();
       texts.modified.dispose();
     };
-  }, [monaco, comparison, path, original, modified]);
+  }, [monaco, path, original, modified]);
 
   return <div ref={element} className="quorvel-editor__text monaco-component" />;
 }

@@ -17,8 +17,6 @@ export interface EditorPaneProps {
   activeFileId: string | null;
   /** Tabs whose file is gone from the disk. */
   missingFileIds: ReadonlySet<string>;
-  /** Why files could not be saved, by their ids. */
-  failedSaves?: ReadonlyMap<string, unknown>;
   tabDiagnostics(id: string): DiagnosticCounts;
   preferences?: EditorPreferences;
   /** Shown in place of the editor. */

@@ -9,14 +9,7 @@ import type { EditorPaneProps } from './EditorPane';
 
 type EditorTabsProps = Pick<
   EditorPaneProps,
-  | 'openFiles'
-  | 'activeFileId'
-  | 'missingFileIds'
-  | 'failedSaves'
-  | 'tabDiagnostics'
-  | 'onSelectTab'
-  | 'onCloseTab'
-  | 'onReorder'
+  'openFiles' | 'activeFileId' | 'missingFileIds' | 'tabDiagnostics' | 'onSelectTab' | 'onCloseTab' | 'onReorder'
 >;
 
 export function EditorTabs(props: EditorTabsProps) {
@@ -84,7 +77,7 @@ interface EditorTabProps extends EditorTabsProps {
 }
 
 function EditorTab({ file, index, tabId, onClose, onMove, ...props }: EditorTabProps) {
-  const { openFiles, activeFileId, missingFileIds, failedSaves, tabDiagnostics, onSelectTab } = props;
+  const { openFiles, activeFileId, missingFileIds, tabDiagnostics, onSelectTab } = props;
   const { t } = useTranslation();
   const ui = useUiText();
   const { id, name } = file;
@@ -136,12 +129,7 @@ function EditorTab({ file, index, tabId, onClose, onMove, ...props }: EditorTabP
         onClick={() => onSelectTab(id)}
         onKeyDown={press}
       >
-        {isFileDirty(file) &&
-          (failedSaves?.has(id) ? (
-            <Dot tone="error" label={ui('Could not save this file.')} />
-          ) : (
-            <Dot tone="unsaved" label={t('code.unsavedChangesTitle')} />
-          ))}
+        {isFileDirty(file) && <Dot tone="unsaved" label={t('code.unsavedChangesTitle')} />}
         {errors > 0 ? (
           <Dot tone="error" label={t('code.sevError')} />
         ) : (

@@ -39,30 +39,29 @@ export function EditorArea({ folder, preferences, review, onCloseReview }: Edito
   }
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
-      {isIncomplete && (
-        <div className="p-2">
+      <div className="flex flex-col gap-2 p-2 empty:hidden">
+        {isIncomplete && (
           <FailureState
             layout="inline"
             message={t('unsavedCopy.incomplete')}
             retryLabel={t('common.dismiss')}
             onRetry={() => texts.dismissIncomplete()}
           />
-        </div>
-      )}
-      {[...failedSaves].map(([id, failure]) => (
-        <FailureState
-          key={id}
-          layout="inline"
-          message={`${texts.find(id)?.name ?? id}: ${describeExplorerError(failure, t, '')}`}
-          retryLabel={ui('Retry')}
-          onRetry={() => void folder.save(id)}
-        />
-      ))}
+        )}
+        {[...failedSaves].map(([id, failure]) => (
+          <FailureState
+            key={id}
+            layout="inline"
+            message={`${texts.find(id)?.name ?? id}: ${describeExplorerError(failure, t, '')}`}
+            retryLabel={ui('Retry')}
+            onRetry={() => void folder.save(id)}
+          />
+        ))}
+      </div>
       <EditorPane
         openFiles={files}
         activeFileId={activeId}
         missingFileIds={missing}
-        failedSaves={failedSaves}
         tabDiagnostics={countsOf}
         preferences={preferences}
         review={review}

@@ -2,7 +2,6 @@ import type { FeatureLiterals } from './rows';
 
 export const code: FeatureLiterals = {
   english: [
-    ['Could not save this file.', '이 파일을 저장하지 못했습니다.', 'Impossible d’enregistrer ce fichier.'],
     [
       'Bash was not found. Install Git for Windows to use it.',
       'Bash를 찾을 수 없습니다. 사용하려면 Git for Windows를 설치하세요.',
@@ -26,8 +25,6 @@ export const code: FeatureLiterals = {
     ['Restore panel', '패널 크기 복원', 'Rétablir le panneau'],
     ['Hide chat', '채팅 접기', 'Masquer la discussion'],
     ['Show chat', '채팅 펼치기', 'Afficher la discussion'],
-    ['Previous change', '이전 변경', 'Modification précédente'],
-    ['Next change', '다음 변경', 'Modification suivante'],
     ['Close comparison', '비교 닫기', 'Fermer la comparaison'],
     ['Before the change', '변경 전', 'Avant la modification'],
     ['After the change', '변경 후', 'Après la modification'],
