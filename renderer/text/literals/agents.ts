@@ -108,11 +108,6 @@ export const agents: FeatureLiterals = {
       'Le résultat de la planification se fait trop attendre.',
     ],
     [
-      'The application ended before your message was sent.',
-      '메시지를 보내기 전에 애플리케이션이 종료되었습니다.',
-      'L’application s’est arrêtée avant l’envoi de votre message.',
-    ],
-    [
       'These questions no longer wait for an answer.',
       '이 질문들은 더 이상 답변을 기다리지 않습니다.',
       'Ces questions n’attendent plus de réponse.',

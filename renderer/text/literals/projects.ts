@@ -3,11 +3,6 @@ import type { FeatureLiterals } from './rows';
 export const projects: FeatureLiterals = {
   english: [
     [
-      'The history of this project is missing at the moment',
-      '이 프로젝트의 기록 파일이 지금 없습니다',
-      'L’historique de ce projet est introuvable pour le moment',
-    ],
-    [
       "The project's record could not be read. Try again.",
       '프로젝트 정보를 읽지 못했습니다. 다시 시도하세요.',
       'Les données du projet n’ont pas pu être lues. Réessayez.',
