@@ -53,7 +53,7 @@ export class HistoryManifest {
       },
       write: async (entries) => {
         await assertProjectFolder(fs, root);
-        await file.write(entries, true);
+        await file.writeShared(entries);
         this.known = entries;
       },
     });

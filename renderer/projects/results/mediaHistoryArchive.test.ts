@@ -276,6 +276,17 @@ describe('the history file', () => {
       archive.removeEntry(context, 'msg_1'),
     ]);
     expect(await listedIds()).toEqual(['here', 'elsewhere']);
+
+    const rename = disk.rename.bind(disk);
+    let atOnce: Promise<unknown> | undefined;
+    vi.spyOn(disk, 'rename').mockImplementationOnce(async (from, to) => {
+      atOnce = openArchive().archiveEntry(context, entry([], { id: 'at once' }));
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      return rename(from, to);
+    });
+    await archive.removeEntry(context, 'here');
+    await atOnce;
+    expect(await listedIds()).toEqual(['at once', 'elsewhere']);
   });
 
   it('loses no other entry over one that can not be read', async () => {

@@ -3,7 +3,7 @@ import { errorCode } from '../../../core/errorCode';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { readText } from '../../../core/readText';
 import { parseRecord } from './mergeSides';
-import { temporaryPath, temporaryPrefix } from './replaceFile';
+import { type CheckShared, inTurn, temporaryPath, temporaryPrefix } from './replaceFile';
 import { TaskChains } from './taskChains';
 import { whileAway } from './whileAway';
 
@@ -64,10 +64,10 @@ export class AtomicJsonStore {
   }
 
   /**
-   * Fails after a reading that couldn't reach the file, until one does: what is there may be sound. `check` is the last to
-   * refuse: it gets the new record as a temporary file.
+   * Fails after a reading that couldn't reach the file, until one does: what is there may be sound. A file that other
+   * computers write too needs a `check`.
    */
-  save(path: string, record: unknown, check?: (temporary: string) => Promise<void>): Promise<void> {
+  save(path: string, record: unknown, check?: CheckShared): Promise<void> {
     return this.turns.run(path, async () => {
       if (this.unreached.has(path)) throw this.unreached.get(path);
       await this.replace(path, JSON.stringify(record, null, 2), check);
@@ -90,12 +90,24 @@ export class AtomicJsonStore {
     else this.damaged.delete(path);
   }
 
-  private async replace(path: string, text: string, check?: (temporary: string) => Promise<void>): Promise<void> {
+  private async replace(path: string, text: string, check?: CheckShared): Promise<void> {
     const temporary = temporaryPath(path);
-    let isMovedToBackup = false;
     try {
       await this.fs.writeTextFile(temporary, text);
-      await check?.(temporary);
+      if (!check) return await this.putInPlace(temporary, path);
+      await inTurn(this.fs, path, temporary, async (next) => {
+        await check(next);
+        await this.putInPlace(next, path);
+      });
+    } catch (failure) {
+      await this.fs.delete(temporary).catch(() => {});
+      throw failure;
+    }
+  }
+
+  private async putInPlace(temporary: string, path: string): Promise<void> {
+    let isMovedToBackup = false;
+    try {
       if (!this.damaged.has(path) && (await this.fs.exists(path))) {
         await this.fs.rename(path, backupOf(path));
         isMovedToBackup = true;
@@ -104,7 +116,6 @@ export class AtomicJsonStore {
       this.damaged.delete(path);
     } catch (failure) {
       if (isMovedToBackup) await this.fs.rename(backupOf(path), path).catch(() => {});
-      await this.fs.delete(temporary).catch(() => {});
       throw failure;
     }
   }

@@ -4,7 +4,7 @@ import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { yieldRegularly } from '../../../core/yieldRegularly';
 import type { SetAsideEntries } from '../setAsideStore';
 import { mergeSides } from './mergeSides';
-import { replaceFile } from './replaceFile';
+import { type CheckShared, replaceFile } from './replaceFile';
 import { UnreadableFile } from './unreadableFile';
 
 /** The entries that can be read, and whether those are all. Fails for a value that is no such list. */
@@ -91,18 +91,29 @@ export class StoredList<T> {
     return this.remember(version, await this.parse(text));
   }
 
-  /** With `isShared`, fails with a `StaleListError` where the file isn't the one any more that was read. */
-  async write(entries: T[], isShared = false): Promise<void> {
+  async write(entries: T[]): Promise<void> {
+    await this.replace(entries);
+    // Fills the cache. A failure costs no more than the next read.
+    const version = await this.readVersion().catch(() => null);
+    if (version !== null) this.remember(version, entries);
+  }
+
+  /** For a list that other computers write too: fails with a `StaleListError` where one of them has, since it was read. */
+  async writeShared(entries: T[]): Promise<void> {
     const { version: known = null } = this.latest ?? {};
-    let written: string | null = null;
+    let version: string | null = null;
+    await this.replace(entries, async (temporary) => {
+      if ((await this.readVersion()) !== known) throw new StaleListError();
+      // The move keeps it. Afterwards the file may be another computer's.
+      version = await this.readVersion(temporary);
+    });
+    if (version !== null) this.remember(version, entries);
+  }
+
+  private async replace(entries: T[], check?: CheckShared): Promise<void> {
     this.latest = null;
     await this.unreadable.keep();
-    await replaceFile(this.fs, this.path, await listText(this.list, entries), async (temporary) => {
-      // The move keeps it. After that another computer may have written the next one. A failure costs no more than a read.
-      written = await this.readVersion(temporary).catch(() => null);
-      if (isShared && (await this.readVersion()) !== known) throw new StaleListError();
-    });
-    if (written !== null) this.remember(written, entries);
+    await replaceFile(this.fs, this.path, await listText(this.list, entries), check);
   }
 
   private async parse(text: string): Promise<T[]> {
