@@ -87,12 +87,12 @@ const saving = {
 };
 
 /** How a generation may end or wait, also where its workspace isn't open: in the queue, in a conversation. */
-const { resultUnconfirmed, requestUnanswered, endedWithoutResult, waitingForAnswer } = media;
+const { resultUnconfirmed, requestUnanswered, endedWithoutResult } = media;
 
 export const textRooms = {
   application: {
     keyed: {
-      media: { resultUnconfirmed, requestUnanswered, endedWithoutResult, waitingForAnswer },
+      media: { resultUnconfirmed, requestUnanswered, endedWithoutResult },
       quantity,
       billing,
       common,

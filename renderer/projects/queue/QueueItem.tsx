@@ -1,4 +1,4 @@
-import { Check, CircleQuestionMark, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
+import { Check, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
 import { BADGE_TONE_CLASSES, Badge, type BadgeTone, classNames } from '../../ui';
 import type { QueueJobStatus } from '../model/queueJob';
 import { ExpandableName } from './ExpandableName';
@@ -9,15 +9,9 @@ export interface QueueItemRecord {
   project: string;
   status: QueueJobStatus;
   statusLabel: string;
-  /** The job runs, and waits for somebody's answer. */
-  asks: boolean;
   /** An ISO text, and how it is shown. */
   changedAt: string;
   date: string;
-  /** Percent. */
-  progress: number;
-  /** Why the job failed, or has to be looked at. */
-  failure?: string;
 }
 
 interface QueueItemProps {
@@ -26,8 +20,7 @@ interface QueueItemProps {
   onOpen?: () => void;
 }
 
-const LOOKS: Record<QueueJobStatus | 'asking', { tone: BadgeTone; icon: LucideIcon }> = {
-  asking: { tone: 'warning', icon: CircleQuestionMark },
+const LOOKS: Record<QueueJobStatus, { tone: BadgeTone; icon: LucideIcon }> = {
   running: { tone: 'accent', icon: LoaderCircle },
   queued: { tone: 'accent', icon: Clock },
   succeeded: { tone: 'success', icon: Check },
@@ -38,9 +31,8 @@ const LOOKS: Record<QueueJobStatus | 'asking', { tone: BadgeTone; icon: LucideIc
 
 /** One job on the activity screen. */
 export function QueueItem({ item, onOpen }: QueueItemProps) {
-  const { title, plugin, project, status, statusLabel, asks, changedAt, date, progress, failure } = item;
-  const { tone, icon: Icon } = LOOKS[asks ? 'asking' : status];
-  const isRunning = status === 'running' && !asks;
+  const { title, plugin, project, status, statusLabel, changedAt, date } = item;
+  const { tone, icon: Icon } = LOOKS[status];
   return (
     // Rows out of sight are neither laid out nor drawn: there can be hundreds.
     <li className="flex flex-none gap-3 rounded-xl border border-line-soft bg-surface px-3.5 py-3 [contain-intrinsic-height:auto_5.5rem] [content-visibility:auto]">
@@ -48,7 +40,7 @@ export function QueueItem({ item, onOpen }: QueueItemProps) {
         aria-hidden
         className={classNames('grid size-9 flex-none place-items-center rounded-lg', BADGE_TONE_CLASSES[tone])}
       >
-        <Icon className={classNames('size-4.5', isRunning && 'motion-safe:animate-spin')} />
+        <Icon className={classNames('size-4.5', status === 'running' && 'motion-safe:animate-spin')} />
       </span>
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-start gap-3">
@@ -80,10 +72,6 @@ export function QueueItem({ item, onOpen }: QueueItemProps) {
             <ExpandableName name={project} className="text-caption text-subtle" />
           </div>
         </div>
-        {isRunning && <progress aria-label={title} max={100} value={progress} className="mt-1" />}
-        {failure && (
-          <p className={classNames('text-caption', status === 'failed' ? 'text-danger' : 'text-muted')}>{failure}</p>
-        )}
       </div>
     </li>
   );

@@ -1,5 +1,5 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
-import { act, render, screen, waitFor, within } from '@testing-library/react';
+import { act, render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it } from 'vitest';
 import { NavigationStore } from '../../core/routes/navigationStore';
@@ -72,17 +72,6 @@ function open(queue: object = { listByProject: async (id: string) => jobs.filter
 
 const click = (name: string | RegExp) => userEvent.setup().click(screen.getByRole('button', { name }));
 
-it('says why a job failed, without the reply that its record keeps', async () => {
-  const failed = (id: string, errorMessage: string) => job(id, { status: 'failed', errorMessage });
-  jobs = [
-    failed('job_1', 'There is no such project. — {"message":"There is no such project."}'),
-    failed('job_2', 'Interrupted — the app closed before this job finished.'),
-  ];
-  open();
-  await screen.findByText('There is no such project.');
-  screen.getByText('Interrupted — the app closed before this job finished.');
-});
-
 it('calls every job by what people know of it, newest first, and opens its plugin', async () => {
   open();
   const rows = await screen.findAllByRole('listitem');
@@ -123,26 +112,12 @@ it('filters by status and plugin, and follows the queue', async () => {
   await user.click(screen.getByRole('option', { name: 'Unknown plugin' }));
   expect(screen.getByRole('listitem').textContent).toContain('Download · model3d');
 
-  jobs = jobs.map((one) => (one.id === 'job_1' ? { ...one, status: 'succeeded' } : one));
-  act(() => queueRevisionStore.getState().bump());
-  await waitFor(() => expect(screen.getByRole('status').textContent).toBe('Harbour theme: Done'));
   jobs = [job('job_6', { job: { kind: 'import' }, label: 'Import' }), ...jobs];
   act(() => queueRevisionStore.getState().bump());
   await screen.findByText('Import');
 });
 
-it('says that the jobs could not be read, and reads them again', async () => {
-  let broken = true;
-  open({
-    listByProject: async (id: string) => {
-      if (broken) throw new Error('Locked.');
-      return jobs.filter((one) => one.projectId === id);
-    },
-  });
-  const alert = await screen.findByRole('alert');
-  expect(alert.textContent).toContain('Could not load tasks.');
-  broken = false;
-  await click('Retry');
-  await screen.findByText('Harbour theme');
-  expect(screen.queryByRole('alert')).toBeNull();
+it('says that the jobs could not be read', async () => {
+  open({ listByProject: () => Promise.reject(new Error('Locked.')) });
+  expect((await screen.findByRole('alert')).textContent).toBe('Could not load tasks.');
 });

@@ -2,13 +2,11 @@ import { Activity } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { DATE_FORMAT_PRESETS, formatDate, useTranslation, useUiLanguage, useUiText } from '../../text';
-import { Badge, EmptyState, FailureState, failureText, PageHeading, SkeletonList } from '../../ui';
+import { Badge, ContentState, EmptyState, PageHeading, SkeletonList } from '../../ui';
 import { pluginDisplayName } from '../library/pluginTexts';
 import type { QueueJobStatus } from '../model/queueJob';
-import { queueRevisionStore } from '../model/revisionStores';
 import { SetAsideNotice } from '../screens/SetAsideNotice';
-import { EndedJobs } from './EndedJobs';
-import { isAsking, jobFailure, jobTitle } from './jobList';
+import { jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
 import { QueueList } from './QueueList';
 import { StatusPluginFilter } from './StatusPluginFilter';
@@ -93,16 +91,7 @@ export function QueueScreen() {
         allPluginsLabel={t('common.all')}
       />
       <SetAsideNotice list="jobs" />
-      {error && (
-        <FailureState
-          layout="inline"
-          message={t('queue.loadError')}
-          retryLabel={t('projects.retry')}
-          onRetry={queueRevisionStore.getState().bump}
-          busy={loading}
-        />
-      )}
-      <EndedJobs jobs={rows.map(({ row, item }) => ({ id: row.job.id, item }))} />
+      {error && <ContentState state="error" layout="inline" message={t('queue.loadError')} />}
       {content}
     </div>
   );
@@ -113,7 +102,7 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
   const text = useUiText();
   const language = useUiLanguage();
   return ({ job, projectName, pluginType, pluginName }) => {
-    const { status, progress, errorMessage, audit } = job;
+    const { status, audit } = job;
     const plugin =
       pluginType === null ? null : { type: pluginType, name: pluginDisplayName(pluginType, pluginName, t) };
     return {
@@ -121,12 +110,9 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       plugin: plugin?.name ?? text('Unknown plugin'),
       project: projectName,
       status,
-      statusLabel: t(isAsking(job) ? 'media.waitingForAnswer' : `queueStatus.${status}`),
-      asks: isAsking(job),
+      statusLabel: t(`queueStatus.${status}`),
       changedAt: audit.updatedAt,
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
-      progress,
-      failure: errorMessage && failureText(jobFailure(errorMessage)),
     };
   };
 }

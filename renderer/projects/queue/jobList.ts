@@ -25,9 +25,6 @@ const OpenQuestion = z.object({ openReply: z.object({ action: z.literal('cancel'
 export const isAsking = ({ status, result }: Pick<QueueJob, 'status' | 'result'>): boolean =>
   status === 'running' && OpenQuestion.safeParse(result).success;
 
-/** Why a job failed, for people. The record also keeps the service's whole reply, behind a dash. */
-export const jobFailure = (errorMessage: string): string => errorMessage.replace(/ — [{[<].*$/s, '');
-
 /** What a generation was asked for; other jobs are called by their label, in which a plugin may stand by its type. */
 export function jobTitle(
   { job, label }: Pick<QueueJob, 'job' | 'label'>,
