@@ -72,7 +72,7 @@ it('follows the project, and never shows another one', async () => {
   await waitFor(() => expect(result.current.data?.project.name).toBe('Sky'));
 
   rerender({ id: 'prj_gone' });
-  await waitFor(() => expect(result.current).toMatchObject({ data: null, loading: false, error: null }));
+  await waitFor(() => expect(result.current).toMatchObject({ data: null, loading: false }));
 });
 
 it.each([

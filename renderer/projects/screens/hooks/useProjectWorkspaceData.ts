@@ -25,7 +25,6 @@ interface WorkspaceDataState {
   data: ProjectWorkspaceData | null;
   /** Whether the project is being read for the first time. */
   loading: boolean;
-  error: Error | null;
   /** The project was there before, and can't be read now: its folder has gone, or its disk. */
   isOutOfReach: boolean;
   /** What is known of the server's plugins. */
@@ -91,7 +90,6 @@ export function useProjectWorkspaceData(projectId: string): WorkspaceDataState {
   return {
     data,
     loading: shown === null && stored.loading,
-    error: stored.error,
     isOutOfReach: isAway && shown !== null,
     serverPlugins: plugins.isUnanswered ? 'unanswered' : plugins.isPartial ? 'loading' : 'ready',
     metadataError: plugins.error ?? tabsFailure,

@@ -5,7 +5,6 @@ import { beforeEach, expect, it } from 'vitest';
 import type { WorkspaceTab } from '../../../core/appRoute';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
-import { gate } from '../../../core/testing/gate';
 import { BuiltinPluginRepository } from '../../../plugins/catalog/builtinPluginRepository';
 import type { PluginDefinition } from '../../model/pluginDefinition';
 import { createProject } from '../../model/project';
@@ -140,21 +139,6 @@ it('says when there is nothing to work with', async () => {
   act(() => NavigationStore.getState().openProject('prj_gone'));
   await screen.findByText('This project could not be found.');
   expect(topBar().textContent).toBe('Projects');
-});
-
-it('leaves people in the tab that they work in, whatever the server offers later', async () => {
-  const { apiClient } = services;
-  const { get } = apiClient;
-  const { passed, open: answer } = gate<unknown>();
-  apiClient.get = (() => passed) as typeof get;
-  open('2d');
-  await userEvent.click(await screen.findByRole('heading', { name: 'Artwork' }));
-  await act(async () => answer({ items: [category('SOUND_GENERATION', 1)] }));
-  await waitFor(() => expect(topBar().textContent).toBe('Sky2DSoundCode EditorSprite Editor'));
-  expect(screen.getByRole('heading', { name: 'Artwork' })).toBeDefined();
-  await click('Sound');
-  expect(topBar().textContent).toBe('SkySoundCode EditorSprite Editor');
-  apiClient.get = get;
 });
 
 it('opens with what works on this computer when the service does not answer', async () => {

@@ -1,5 +1,5 @@
-import { Blocks } from 'lucide-react';
-import { type ComponentType, type ReactNode, useEffect, useMemo, useState } from 'react';
+import { Blocks, FolderX } from 'lucide-react';
+import { type ComponentType, type ReactNode, useEffect, useMemo } from 'react';
 import { z } from 'zod';
 import type { WorkspaceTab } from '../../../core/appRoute';
 import { DraftsOnDisk } from '../../../core/draftsOnDisk';
@@ -14,7 +14,6 @@ import type { WorkChannel } from '../../model/workChannel';
 import { pickWorkspacePlugin } from '../hooks/projectWorkspaces';
 import { type ProjectWorkspaceData, useProjectWorkspaceData } from '../hooks/useProjectWorkspaceData';
 import { SetAsideNotice } from '../SetAsideNotice';
-import { MissingProject } from './MissingProject';
 import { ProjectSettingsScreen } from './ProjectSettingsScreen';
 import { ProjectTopBar } from './ProjectTopBar';
 
@@ -64,12 +63,9 @@ export function ProjectWorkspaceScreen({
 }: ProjectWorkspaceScreenProps) {
   const { t } = useTranslation();
   const text = useUiText();
-  const { data, loading, error, isOutOfReach, serverPlugins, metadataError, retryMetadata } =
+  const { data, loading, isOutOfReach, serverPlugins, metadataError, retryMetadata } =
     useProjectWorkspaceData(projectId);
-  // Whoever has begun to work in a tab stays there, also when the server then turns out not to offer it.
-  const [usedTab, setUsedTab] = useState<WorkspaceTab | null>(null);
-  const keptTab = usedTab === workspaceTab ? usedTab : null;
-  const workspaces = useMemo(() => (data ? workspacesOf(data, keptTab) : []), [data, keptTab]);
+  const workspaces = useMemo(() => (data ? workspacesOf(data) : []), [data]);
   const hasChoice = TABS_WITH_CHOICE.includes(workspaceTab);
   const place = `${projectId} ${workspaceTab}`;
   useEffect(() => {
@@ -77,7 +73,6 @@ export function ProjectWorkspaceScreen({
   }, [hasChoice, place, pluginType]);
   const wanted = pluginType ?? lastPlugins.find(place) ?? undefined;
   const { workspace, plugin } = pickWorkspacePlugin(workspaces, workspaceTab, wanted, 'first');
-  const markUsed = () => setUsedTab(settings ? null : (workspace?.key ?? null));
   const { goProjects, openProject, openProjectPlugin, setProjectWorkspaceTab } = NavigationStore.getState();
 
   const skeleton = (
@@ -91,15 +86,7 @@ export function ProjectWorkspaceScreen({
       if (loading) return skeleton;
       return (
         <Centered>
-          {error ? (
-            <FailureState
-              message={t('projects.loadFailed')}
-              retryLabel={t('projects.retry')}
-              onRetry={ProjectDataRevisionStore.getState().bump}
-            />
-          ) : (
-            <MissingProject />
-          )}
+          <EmptyState layout="stage" icon={<FolderX />} title={t('projectDetail.notFound')} />
         </Centered>
       );
     }
@@ -169,9 +156,7 @@ export function ProjectWorkspaceScreen({
         <Notice message={t('common.metadataError')} onRetry={retryMetadata} />
       )}
       {data && <SetAsideNotice list="entries" folder={data.project.quorvelRootPath} />}
-      <div className="min-h-0 flex-1" onKeyDownCapture={markUsed} onPointerDownCapture={markUsed}>
-        {showBody()}
-      </div>
+      <div className="min-h-0 flex-1">{showBody()}</div>
     </div>
   );
 }
@@ -189,11 +174,9 @@ function Centered({ children }: { children: ReactNode }) {
   return <div className="grid h-full place-items-center p-4">{children}</div>;
 }
 
-function workspacesOf({ workspaceTabs, plugins }: ProjectWorkspaceData, keptTab: WorkspaceTab | null) {
+function workspacesOf({ workspaceTabs, plugins }: ProjectWorkspaceData) {
   const offered = plugins.filter(({ availability }) => availability !== 'disabled');
-  const tabs = workspaceTabs.map(({ tab }) => tab);
-  if (keptTab && !tabs.includes(keptTab)) tabs.unshift(keptTab);
-  return tabs.map((tab) => ({
+  return workspaceTabs.map(({ tab }) => ({
     key: tab,
     plugins: offered
       .filter(({ category, pluginType }) => workspaceTabOf(category, pluginType) === tab)
