@@ -216,7 +216,7 @@ export class Application {
     await dialog.getByRole('textbox').first().fill(name);
     this.answerFolderDialogs(games);
     await dialog.getByRole('button', { name: 'Browse' }).click();
-    await dialog.getByText(folder).waitFor();
+    await waitFor(async () => (await dialog.getByLabel('Location').inputValue()) === games, 'the location');
     await dialog.getByRole('button', { name: 'Create Project' }).click();
     await this.page.waitForURL(/\/projects\/prj_/);
     return { id: /prj_[\w-]+/.exec(this.page.url())![0], folder };

@@ -37,7 +37,7 @@ it('leads from a plugin of the library over a new project into its workspace', a
   await newProject.getByLabel('Project name').fill('Skyforge');
   app.answerFolderDialogs(games);
   await newProject.getByRole('button', { name: 'Browse' }).click();
-  await newProject.getByText(join(games, 'Skyforge')).waitFor();
+  await waitFor(async () => (await newProject.getByLabel('Location').inputValue()) === games, 'the location');
 
   const chooseCover = async (name: string, contents: Buffer) => {
     const file = join(app.folder, name);

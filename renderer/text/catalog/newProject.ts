@@ -39,12 +39,6 @@ export const newProject = {
     '완료된 결과를 각 워크채널 폴더에 자동으로 저장합니다. 나중에 프로젝트 설정에서 변경할 수 있습니다.',
     'Enregistrez automatiquement les résultats terminés dans le dossier de chaque canal de travail. Vous pourrez modifier ce choix dans les paramètres du projet.',
   ],
-  nameMissing: ['Enter a name for the project.', '프로젝트 이름을 입력하세요.', 'Saisissez un nom pour le projet.'],
-  placeMissing: [
-    'Choose the folder to create it in.',
-    '프로젝트를 만들 폴더를 선택하세요.',
-    'Choisissez le dossier où le créer.',
-  ],
   createFailed: ['Could not create the project.', '프로젝트를 만들지 못했습니다.', 'Impossible de créer le projet.'],
   serverCreateFailed: [
     'Could not create the project on the server. Please try again.',

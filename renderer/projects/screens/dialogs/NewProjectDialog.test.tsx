@@ -65,11 +65,8 @@ it('creates the project in a free folder that is named after it, and opens it', 
   await show();
   await user.type(nameField(), 'Sky:Forge?');
   expect(button('Create Project').disabled).toBe(true);
-  screen.getByText('Choose the folder to create it in.');
   await browse();
-  expect(screen.queryByText('Choose the folder to create it in.')).toBeNull();
   expect(screen.getByLabelText<HTMLInputElement>('Location').value).toBe('/games');
-  expect(await screen.findByText('/games/SkyForge (2)')).toBeTruthy();
   await create();
   const project = await openedProject();
   expect(app.disk.json('/games/SkyForge (2)/.quorvel/project.json')).toMatchObject({

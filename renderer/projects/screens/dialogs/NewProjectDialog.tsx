@@ -94,12 +94,7 @@ function OpenNewProjectDialog() {
   const formId = useId();
   const isSettled = busy || created !== null;
   const hasCoverLeft = !busy && created !== null && cover !== null;
-  const missing =
-    details.name.trim() === ''
-      ? t('newProject.nameMissing')
-      : hasFolders && !place
-        ? t('newProject.placeMissing')
-        : null;
+  const isComplete = details.name.trim() !== '' && (!hasFolders || place !== null);
   return (
     <FormModal
       open
@@ -121,7 +116,6 @@ function OpenNewProjectDialog() {
               )}
             </div>
           )}
-          {missing && <p className="mr-auto self-center text-label text-subtle">{missing}</p>}
           <Button variant="ghost" disabled={busy} onClick={close}>
             {t('common.cancel')}
           </Button>
@@ -130,7 +124,7 @@ function OpenNewProjectDialog() {
             form={formId}
             busy={busy}
             busyLabel={busy ? t('newProject.creating') : undefined}
-            disabled={missing !== null}
+            disabled={!isComplete}
           >
             {created ? t('projectCard.open', { name: created.name }) : t('newProject.create')}
           </Button>

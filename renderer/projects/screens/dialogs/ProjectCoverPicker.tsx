@@ -70,6 +70,17 @@ export function ProjectCoverPicker({
         </div>
         <div className="flex min-w-56 flex-1 flex-col justify-between gap-2">
           <div className="flex flex-wrap gap-2">
+            <Button size="sm" variant="subtle" disabled={disabled} onClick={() => fileInput.current?.click()}>
+              <ImagePlus aria-hidden />
+              {t('projectCover.upload')}
+            </Button>
+            {hasImage && (
+              <Button size="sm" variant="ghost" disabled={disabled} onClick={onClearImage}>
+                {t('projectCover.remove')}
+              </Button>
+            )}
+          </div>
+          <div className="flex flex-wrap gap-2">
             {COVER_KEYS.map((key) => (
               <button
                 key={key}
@@ -88,17 +99,6 @@ export function ProjectCoverPicker({
                 {!hasImage && key === coverKey && <Check aria-hidden className="size-4" />}
               </button>
             ))}
-          </div>
-          <div className="flex flex-wrap gap-2">
-            <Button size="sm" variant="subtle" disabled={disabled} onClick={() => fileInput.current?.click()}>
-              <ImagePlus aria-hidden />
-              {t('projectCover.upload')}
-            </Button>
-            {hasImage && (
-              <Button size="sm" variant="ghost" disabled={disabled} onClick={onClearImage}>
-                {t('projectCover.remove')}
-              </Button>
-            )}
           </div>
         </div>
       </div>
