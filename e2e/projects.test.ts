@@ -120,6 +120,7 @@ it('disconnects a project from the server, whose folder can be moved and opened 
 
   renameSync(join(games, 'Moon'), join(app.folder, 'Moon'));
   app.answerFolderDialogs(join(app.folder, 'Moon'));
+  await app.visit('/');
   await button('Open project folder').click();
   await app.page.waitForURL(/\/projects\/prj_/);
 });

@@ -40,25 +40,14 @@ export function CloudProjectCard({ project, onImport, onRetryCleanup, onDelete }
       description={t('projects.cloudHint')}
       descriptionIcon={<Download aria-hidden />}
       badge={t('projects.cloud')}
+      main={{ label: t('projects.importCloudProject', { name }), onClick: onImport }}
       actions={
-        <>
-          {/* A click anywhere on the card is one on this button. */}
-          <Button
-            variant="subtle"
-            size="sm"
-            className="after:absolute after:inset-0 after:z-2"
-            aria-label={t('projects.importCloudProject', { name })}
-            onClick={onImport}
-          >
-            {t('importProject.import')}
-          </Button>
-          <RemovalButton
-            label={t('projects.deleteCloud')}
-            projectName={name}
-            icon={<Trash2 aria-hidden />}
-            onClick={onDelete}
-          />
-        </>
+        <RemovalButton
+          label={t('projects.deleteCloud')}
+          projectName={name}
+          icon={<Trash2 aria-hidden />}
+          onClick={onDelete}
+        />
       }
     />
   );

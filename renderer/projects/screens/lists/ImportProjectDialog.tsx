@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useIsMounted } from '../../../core/useIsMounted';
@@ -23,15 +23,9 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
   const [importing, setImporting] = useState(false);
   const [message, setMessage] = useState<string | null>(null);
 
-  const loadRows = useCallback(async () => {
-    setMessage(null);
-    try {
-      setRows((await projectImport?.listRemoteProjects()) ?? []);
-    } catch {
-      setMessage(t('importProject.loadFailed'));
-    }
+  useEffect(() => {
+    projectImport?.listRemoteProjects().then(setRows, () => setMessage(t('importProject.loadFailed')));
   }, [projectImport, t]);
-  useEffect(() => void loadRows(), [loadRows]);
 
   const openProject = (projectId: string) => {
     if (!isMounted()) return;
@@ -79,11 +73,6 @@ export function ImportProjectDialog({ open, onClose, initialRemoteProjectId = nu
           <Button variant="ghost" disabled={importing} onClick={onClose}>
             {t('common.cancel')}
           </Button>
-          {rows === null && message !== null ? (
-            <Button variant="subtle" onClick={() => void loadRows()}>
-              {t('projects.retry')}
-            </Button>
-          ) : null}
           <Button
             busy={importing}
             busyLabel={importing ? t('importProject.importing') : undefined}

@@ -81,18 +81,6 @@ it('lets the user choose when the open project is gone', async () => {
   expect((await selected()).textContent).toBe('Sky');
 });
 
-it('reads the plugins again when that has failed', async () => {
-  const { list } = services.plugins;
-  services.plugins.list = () => Promise.reject(new Error('No connection.'));
-  start('image.artwork');
-  const retry = await screen.findByRole('button', { name: 'Retry' });
-  expect(startButton().disabled).toBe(true);
-  services.plugins.list = list;
-  await user.click(retry);
-  await screen.findByText('Artwork');
-  expect(startButton().disabled).toBe(false);
-});
-
 it('starts nothing that the catalogue lacks, and keeps the plugin for a new project', async () => {
   start('image.unknown');
   await selected();

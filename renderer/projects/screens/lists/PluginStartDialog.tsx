@@ -5,7 +5,7 @@ import { recentProjectsFor } from '../../../core/routes/recentProjects';
 import { useServices } from '../../../core/services';
 import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import { useTranslation } from '../../../text';
-import { Button, ContentState, FailureState, FormModal, PluginIcon } from '../../../ui';
+import { Button, ContentState, FormModal, PluginIcon } from '../../../ui';
 import { localPluginName } from '../../library/pluginTexts';
 import { NewProjectDialogStore, PluginStartStore } from '../../model/dialogStores';
 import type { PluginDefinition } from '../../model/pluginDefinition';
@@ -22,7 +22,7 @@ export function PluginStartDialog() {
 
 function OpenPluginStart({ pluginType }: { pluginType: string }) {
   const { projects } = useServices();
-  const { data: plugins, isPending, error, refetch } = usePluginMetadata();
+  const { data: plugins, isPending } = usePluginMetadata();
   const plugin = plugins?.find((known) => known.pluginType === pluginType);
   const openProjectId = NavigationStore(({ route }) => ('projectId' in route ? route.projectId : null));
   const [goneProjectId, setGoneProjectId] = useState<string | null>(null);
@@ -48,14 +48,7 @@ function OpenPluginStart({ pluginType }: { pluginType: string }) {
     if (startsInOpenProject && isKnown) void start(openProjectId);
   }, [startsInOpenProject, isKnown, openProjectId, start]);
 
-  return startsInOpenProject ? null : (
-    <ChooseProject
-      plugin={plugin}
-      onStart={start}
-      goneProjectId={goneProjectId}
-      onRetry={error ? () => void refetch() : undefined}
-    />
-  );
+  return startsInOpenProject ? null : <ChooseProject plugin={plugin} onStart={start} goneProjectId={goneProjectId} />;
 }
 
 interface ChooseProjectProps {
@@ -63,11 +56,9 @@ interface ChooseProjectProps {
   onStart: (projectId: string) => Promise<void>;
   /** The project that could not be opened just now. */
   goneProjectId: string | null;
-  /** Set when the plugins could not be read: nothing can be started then. */
-  onRetry: (() => void) | undefined;
 }
 
-function ChooseProject({ plugin, onStart, goneProjectId, onRetry }: ChooseProjectProps) {
+function ChooseProject({ plugin, onStart, goneProjectId }: ChooseProjectProps) {
   const { t } = useTranslation();
   const { projects } = useServices();
   const { close, requestProjectCreation } = PluginStartStore();
@@ -104,14 +95,6 @@ function ChooseProject({ plugin, onStart, goneProjectId, onRetry }: ChooseProjec
       }
     >
       <div className="flex flex-col gap-5">
-        {onRetry && !plugin && (
-          <FailureState
-            layout="inline"
-            message={t('common.metadataError')}
-            retryLabel={t('common.retryMetadata')}
-            onRetry={onRetry}
-          />
-        )}
         {plugin && (
           <div className="flex items-center gap-3 rounded-xl bg-accent-soft p-3">
             <PluginIcon pluginType={plugin.pluginType} category={plugin.category} />

@@ -29,8 +29,6 @@ interface ProjectListPageProps<T, Sort extends string> {
     retry: string;
   };
   loading: boolean;
-  /** Further cards may follow those that are shown. */
-  loadingMore?: boolean;
   error: boolean;
   onRetry: () => void;
   onCreate: () => void;
@@ -54,7 +52,6 @@ export function ProjectListPage<T, Sort extends string>({
   sorts,
   labels,
   loading,
-  loadingMore = false,
   error,
   onRetry,
   onCreate,
@@ -101,8 +98,7 @@ export function ProjectListPage<T, Sort extends string>({
             <Fragment key={itemKey(item)}>{renderCard(item)}</Fragment>
           ))}
           {extraCards}
-          {/* The tile comes last: cards that are still loading would move it away from under the pointer. */}
-          {loadingMore ? <SkeletonCard /> : <CreateProjectTile label={labels.create} onClick={onCreate} />}
+          <CreateProjectTile label={labels.create} onClick={onCreate} />
         </CardGrid>
       )}
       {isEmpty && !loading && !error && <ContentState state="empty" message={labels.empty} />}

@@ -41,7 +41,7 @@ beforeEach(() => {
   act(() => NavigationStore.getState().goProjects());
 });
 
-function open(services: object = { projectImport, projectConnection, openLocalProjectFolder }) {
+function open(services: object = { projectImport, projectConnection }) {
   const all = { projects, workChannels: { listByProject: (id: string) => countChannels(id) }, scopedFs, ...services };
   // Failures show at once.
   const queries = new QueryClient({ defaultOptions: { queries: { retry: false } } });
@@ -56,7 +56,7 @@ function open(services: object = { projectImport, projectConnection, openLocalPr
 
 const cards = () =>
   screen
-    .getAllByRole('button', { name: /^(Open (?!project folder)|Import cloud project)/ })
+    .getAllByRole('button', { name: /^(Open|Import cloud project) (?!project folder)/ })
     .map((card) => card.getAttribute('aria-label')?.split(' ').at(-1));
 const route = () => NavigationStore.getState().route;
 
@@ -90,19 +90,6 @@ it('shows local projects in the chosen order, then what is only on the server in
   await sortBy('Most WorkChannels');
   await act(async () => counted.open());
   await waitFor(() => expect(cards()).toEqual(['Zoo', 'Level2', 'Level10', 'Sky', 'Ash']));
-});
-
-it('holds back the card for a new project until it has its place', async () => {
-  projects.list.mockResolvedValue([project('Zoo', '2026-02-01T00:00:00Z')]);
-  const listed = gate<RemoteProjectSummary[]>();
-  projectImport.listRemoteProjects.mockReturnValue(listed.passed);
-  open();
-  await waitFor(() => expect(cards()).toEqual(['Zoo']));
-  const tile = () => screen.queryByRole('button', { name: '+ New Project' });
-  expect(tile()).toBeNull();
-  await act(async () => listed.open([remote(2, 'Sky')]));
-  await waitFor(() => expect(cards()).toEqual(['Zoo', 'Sky']));
-  expect(tile()).not.toBeNull();
 });
 
 it('keeps the cards in sight while everything is read again', async () => {
@@ -170,22 +157,6 @@ it('deletes a server project, or says why not', async () => {
   await confirm();
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   await waitFor(() => expect(screen.queryByText('Sky')).toBeNull());
-});
-
-it('opens the project in a folder, or says what is wrong with the folder', async () => {
-  const revision = ProjectDataRevisionStore.getState().revision;
-  openLocalProjectFolder.mockRejectedValueOnce(new Error('No project here.')).mockResolvedValueOnce(null);
-  openLocalProjectFolder.mockResolvedValueOnce(project('Zoo', '2026-02-01T00:00:00Z'));
-  open();
-  const button = await screen.findByRole('button', { name: 'Open project folder' });
-  await user.click(button);
-  expect((await screen.findByRole('alert')).textContent).toContain('No project here.');
-  await user.click(button);
-  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
-  expect(route().name).toBe('projects');
-  await user.click(button);
-  await waitFor(() => expect(route()).toMatchObject({ name: 'project', projectId: 'prj_Zoo' }));
-  expect(ProjectDataRevisionStore.getState().revision).toBe(revision + 1);
 });
 
 it('imports a server project into the folder that the user picks', async () => {

@@ -1,9 +1,9 @@
-import { CloudDownload, FolderOpen } from 'lucide-react';
+import { CloudDownload } from 'lucide-react';
 import { useState } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
-import { Button, ContentState } from '../../../ui';
+import { Button } from '../../../ui';
 import { NewProjectDialogStore } from '../../model/dialogStores';
 import type { RemoteProjectSummary } from '../../model/projectServices';
 import { PROJECT_SORT_KEYS } from '../hooks/projectSort';
@@ -14,7 +14,6 @@ import { ImportProjectDialog } from './ImportProjectDialog';
 import { ProjectCard } from './ProjectCard';
 import { ProjectListPage } from './ProjectListPage';
 import { useLocalProjectList } from './useLocalProjectList';
-import { useOpenProjectFolder } from './useOpenProjectFolder';
 import { unimportedRemoteProjects, useRemoteProjectList } from './useRemoteProjectList';
 
 type OpenDialog =
@@ -26,10 +25,8 @@ export function ProjectsScreen() {
   const { projectImport } = useServices();
   const local = useLocalProjectList();
   const remote = useRemoteProjectList(!local.loading);
-  const folder = useOpenProjectFolder();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const closeDialog = () => setDialog(null);
-  const waitsForRemote = projectImport !== undefined && remote.isPending;
 
   const retryCleanup = async (remoteProjectId: number) => {
     // Whether it worked shows in the list.
@@ -58,8 +55,7 @@ export function ProjectsScreen() {
         error: t(local.error ? 'projects.loadFailed' : 'projects.cloudLoadFailed'),
         retry: t('projects.retry'),
       }}
-      loading={local.loading || (local.data.length === 0 && waitsForRemote)}
-      loadingMore={waitsForRemote}
+      loading={local.loading || (local.data.length === 0 && projectImport !== undefined && remote.isPending)}
       error={Boolean(local.error ?? remote.error)}
       onRetry={() => {
         void local.retry();
@@ -67,27 +63,14 @@ export function ProjectsScreen() {
       }}
       onCreate={() => NewProjectDialogStore.getState().open()}
       toolbar={
-        <>
-          {projectImport && (
-            <Button variant="subtle" onClick={() => setDialog({ kind: 'import', remoteProjectId: null })}>
-              <CloudDownload aria-hidden />
-              {t('projects.importFromWeb')}
-            </Button>
-          )}
-          {folder.isAvailable && (
-            <Button variant="subtle" disabled={folder.busy} onClick={() => void folder.open()}>
-              <FolderOpen aria-hidden />
-              {t('home.openProjectFolder')}
-            </Button>
-          )}
-        </>
+        projectImport && (
+          <Button variant="subtle" onClick={() => setDialog({ kind: 'import', remoteProjectId: null })}>
+            <CloudDownload aria-hidden />
+            {t('projects.importFromWeb')}
+          </Button>
+        )
       }
-      notice={
-        <>
-          {folder.error !== null && <ContentState state="error" layout="inline" message={folder.error} />}
-          <SetAsideNotice list="projects" />
-        </>
-      }
+      notice={<SetAsideNotice list="projects" />}
       extraCards={cloudProjects.map((project) => (
         <CloudProjectCard
           key={project.remoteProjectId}
