@@ -40,7 +40,7 @@ export function ProjectLocationField({ place, onChange, projectName, disabled }:
         readOnlyStyle
         disabled={disabled}
       />
-      <Button size="sm" variant="subtle" disabled={disabled} onClick={() => void browse()}>
+      <Button size="sm" variant="subtle" className="h-control" disabled={disabled} onClick={() => void browse()}>
         <FolderOpen aria-hidden />
         {t('newProject.browse')}
       </Button>

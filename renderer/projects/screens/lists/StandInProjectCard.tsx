@@ -66,7 +66,15 @@ interface RemovalButtonProps {
 /** Takes the project away. It has words where the card stands and is wide, and is its icon elsewhere. */
 export function RemovalButton({ label, projectName, icon, onClick }: RemovalButtonProps) {
   return (
-    <Button variant="ghost" size="sm" aria-label={`${label}: ${projectName}`} title={label} onClick={onClick}>
+    <Button
+      variant="ghost"
+      size="sm"
+      // Alone, it begins where the card's text does.
+      className="first:-ml-3 @max-[696px]/cards:first:ml-0"
+      aria-label={`${label}: ${projectName}`}
+      title={label}
+      onClick={onClick}
+    >
       <span className="hidden @max-[19rem]/card:block @max-[696px]/cards:block">{icon}</span>
       <span className="@max-[19rem]/card:hidden @max-[696px]/cards:hidden">{label}</span>
     </Button>
