@@ -176,7 +176,7 @@ it('lets somebody create, rename and delete a project with the keyboard alone, w
   app.answerFolderDialogs(games);
   await tabTo('Browse…');
   await keyboard.press('Enter');
-  await page.getByText(join(games, 'Skyforge')).waitFor();
+  await waitFor(async () => (await page.getByLabel('Location').inputValue()) === games, 'the location');
   await waitForFocus('Browse…');
   await tabTo('Create Project');
   await keyboard.press('Enter');
