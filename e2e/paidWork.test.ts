@@ -279,6 +279,34 @@ async function expectKnightsOnce(): Promise<void> {
   expect(stories.flatMap((story) => story.results())).toHaveLength(stories.flatMap(kept).length);
 }
 
+it('gives up sprite sheets that ask something while the application is gone, and gets the credits back', async () => {
+  const { control } = app;
+  const uses = async () => (await control.fixture()).accounts[0]!.creditUse.length;
+  const before = await uses();
+  const isGivenUp = async () => game.jobs()[0]?.status === 'canceled' && (await uses()) === before;
+  const begin = async (plan: GenerationPlan) => {
+    await control.clearRequests();
+    await control.planGeneration(plan);
+    await game.openPlugin('sprite.sprite');
+    await app.pickFiles('input[type=file]', [picture]);
+    await game.generate('A knight');
+    await control.waitForRequests(`POST ${SPRITES}`);
+  };
+  await begin({ lostReply: true, rounds: 1 });
+  await app.kill();
+  await app.start();
+  await waitFor(isGivenUp, 'the end of the first sheet', 60_000);
+
+  await begin({ rounds: 2 });
+  const question = app.page.getByRole('region', { name: 'Choose your options' });
+  await question.getByRole('group').first().getByRole('button').first().click();
+  await question.getByRole('button', { name: 'Confirm' }).click();
+  await control.waitForRequests(`POST ${SPRITES}`, 2);
+  await app.quit();
+  await app.start();
+  await waitFor(isGivenUp, 'the end of the second sheet', 60_000);
+});
+
 it('brings a sound that the disk has refused, once there is room for it', async () => {
   const folder = join(game.folder, 'sound');
   writeFileSync(folder, 'in the way');

@@ -123,15 +123,15 @@ it('keeps what is asked and said about a sprite sheet under its number, and goes
     );
     return items;
   };
-  const told = await history();
-  const ofRequest = { status: 'completed', work_channel_message_id: accepted.workChannelMessageId };
-  expect(told).toMatchObject(
-    [{ prompt: 'A slime', text: 'What does the character do?' }, { text: 'Understood.' }].map((content) => ({
-      ...ofRequest,
-      content,
-    })),
-  );
-  expect(told.map(({ id }) => id)).not.toContain(accepted.workChannelMessageId);
+  const isTold = (...contents: object[]) => {
+    const told = { status: 'completed', work_channel_message_id: accepted.workChannelMessageId };
+    return contents.map((content) => expect.objectContaining({ ...told, content: expect.objectContaining(content) }));
+  };
+  const understood = { text: 'Understood.' };
+  // The history is read from a copy that trails the events.
+  expect(await history()).toEqual(isTold(understood));
+  await vi.waitFor(async () => expect(await history()).toEqual(isTold({ prompt: 'A slime', ...data }, understood)), 5000);
+  expect((await history()).map(({ id }) => id)).not.toContain(accepted.workChannelMessageId);
 
   const answer = (requestId: string) =>
     mina.request('POST', path, {
@@ -152,13 +152,11 @@ it('keeps what is asked and said about a sprite sheet under its number, and goes
 
   const end = await stream.next(({ status }) => status === 'completed');
   expect(end.work_channel_message_id).toBe(workChannelMessageId);
-  // The history is read from a copy that trails the events.
-  expect(await history()).toEqual([expect.objectContaining({ role: 'user' }), ...told]);
-  await vi.waitFor(async () => expect(await history()).toHaveLength(told.length + 2), 5000);
+  await vi.waitFor(async () => expect(await history()).toHaveLength(4), 5000);
   const [prompt, sheet, ...before] = await history();
   expect([prompt, sheet]).toMatchObject([
     { role: 'user', work_channel_message_id: workChannelMessageId, content: { text: 'A slime' } },
     { role: 'assistant', work_channel_message_id: workChannelMessageId, content: { result: expect.any(String) } },
   ]);
-  expect(before).toEqual(told);
+  expect(before).toEqual(isTold({ prompt: 'A slime', text: 'What does the character do?' }, understood));
 });

@@ -42,13 +42,13 @@ const choices = {
 
   /** Under the number of a request the histories have its end alone, or before it another completed text. */
   furtherMessages: ['none', 'a completed text'],
-  /** Questions that the histories have stand there as they were asked, or as no more than their text. */
+  /** The planning agent's questions stand in the histories as they were asked, or as no more than their text. */
   keptQuestions: ['as asked', 'as text'],
   /** What people say is listed before the planning agent's answer, or after the answer, also of other plugins. */
   saidListed: ['before the answer', 'after the answer'],
 
-  /** Questions of a sprite sheet: only on the stream, or also in the history, as a completed message of their turn. */
-  spriteQuestions: ['on the stream', 'in the history'],
+  /** The open questions of a sprite sheet stand in its running message, or in a completed one, which keeps their text. */
+  spriteQuestions: ['in its message', 'in a message of their own'],
   /** What follows an answer to a sprite sheet's questions is told under this message. */
   afterSpriteAnswer: ['same message', 'new message'],
   /** What follows an answer to the planning agent's questions is told under this message. */

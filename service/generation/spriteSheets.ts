@@ -6,6 +6,7 @@ import { z } from 'zod';
 import { type Motion, motions } from '../drawing/puppet';
 import { afterReply, parsed, readBody, refuse, refuseRepeated, type ServiceEnv, signedIn } from '../http';
 import { type Language, languageOf } from '../language';
+import { listLater } from '../lateLists';
 import type { Pace } from '../pace';
 import type { Account } from '../records';
 import type { ServiceState } from '../state';
@@ -126,12 +127,19 @@ export function spriteSheetsApi(
   const { manner } = state;
   const interactions = new Map<string, Interaction>();
 
-  /** Lists the questions in the history as what has come of the turn: it goes on with the answers. */
-  function keepQuestions({ messages }: Account, { messageId }: HistoryEntry, request: CurationRequest): void {
-    const asked = messages.find(({ id }) => id === messageId)!;
-    const text = request.questions.map(({ question }) => question).join('\n');
-    const kept = manner.keptQuestions === 'as text' ? { text } : request;
-    messages.push({ ...asked, status: 'completed', content: { ...(asked.content as Content), ...kept } });
+  /** Lists open questions in the history: only with their id can they be answered, or cancelled. Gives what ends that. */
+  function listQuestions({ messages }: Account, { messageId }: HistoryEntry, request: CurationRequest): () => void {
+    const running = messages.find(({ id }) => id === messageId)!;
+    const content = running.content as Content;
+    const isApart = manner.spriteQuestions === 'in a message of their own';
+    // As what has come of the turn so far: it goes on with the answers.
+    const asked = isApart ? { ...running, status: 'completed' } : running;
+    if (isApart) messages.push(listLater(asked, manner));
+    asked.content = { ...content, ...request };
+    return () => {
+      const text = request.questions.map(({ question }) => question).join('\n');
+      asked.content = isApart ? { ...content, text } : content;
+    };
   }
 
   async function ask(
@@ -143,6 +151,7 @@ export function spriteSheetsApi(
   ): Promise<Answers> {
     const interactionId = randomUUID();
     const milliseconds = MINUTES_TO_ANSWER * 60_000;
+    let unlist = () => {};
     const answers = await new Promise<Answers | null>((settle, expire) => {
       const timer = setTimeout(() => expire(new GenerationEnded('timeout', 'Nobody answered in time.')), milliseconds);
       timer.unref();
@@ -158,9 +167,12 @@ export function spriteSheetsApi(
           customInput: { id: `${id}-custom` },
         })),
       };
-      if (manner.spriteQuestions === 'in the history') keepQuestions(account, entry, request);
+      unlist = listQuestions(account, entry, request);
       tell(request);
-    }).finally(() => interactions.delete(interactionId));
+    }).finally(() => {
+      interactions.delete(interactionId);
+      unlist();
+    });
     if (!answers) throw new GenerationEnded('cancelled', 'The generation was cancelled.');
     return answers;
   }

@@ -4,7 +4,7 @@ import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import { serverCategoryOf } from '../../projects/model/pluginDefinition';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { findOwnMessage, hasEnded, hasResult } from './channelHistory';
+import { findOwnMessage, hasEnded, hasResult, holdsQuestion } from './channelHistory';
 import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, type RequestIdentity, unlessClosed } from './generationErrors';
 import type { GenerationPorts } from './generationJobs';
@@ -42,7 +42,7 @@ export class MediaSearch {
   /** The end of a request; as news of its work, what the service has only said or asked. null while there is nothing. */
   async findOutcome(request: RequestIdentity): Promise<PluginStreamEvent | null> {
     const own = await findOwnMessage(this.ports.api, request);
-    if (!own || !isOutcome(own.status)) return null;
+    if (!own || !(isOutcome(own.status) || holdsQuestion(own))) return null;
     const { workChannelId: work_channel_id, workChannelMessageId: work_channel_message_id } = request;
     const status = hasEnded(own) ? own.status : 'streaming';
     return { status, work_channel_id, work_channel_message_id, data: own.content };
