@@ -4,18 +4,13 @@ import { useImageRetries } from './useImageRetries';
 
 afterEach(() => void vi.useRealTimers());
 
-it('tries a missing picture again after a while, and then when people come back to the window', () => {
+it('tries a missing picture again for as long as it is wanted', () => {
   vi.useFakeTimers();
   const { result } = renderHook(useImageRetries);
-  const fail = () => {
+  for (let tries = 1; tries <= 10; tries += 1) {
     act(() => result.current.onError());
-    act(() => vi.advanceTimersByTime(60_000));
-  };
-  for (const key of [1, 2, 3, 4, 4]) {
-    fail();
-    expect(result.current.key).toBe(key);
+    act(() => vi.advanceTimersByTime(30_000));
+    expect(result.current.key).toBe(tries);
   }
   expect(result.current.isMissing).toBe(true);
-  act(() => void window.dispatchEvent(new Event('focus')));
-  expect(result.current.key).toBe(5);
 });

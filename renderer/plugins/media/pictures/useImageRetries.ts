@@ -1,27 +1,22 @@
 import { useEffect, useState } from 'react';
 
-/** In milliseconds. A new result may not be served everywhere yet, or the connection is gone for a moment. */
-const TRY_AGAIN_AFTER = [1000, 3000, 10_000, 30_000];
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
 /** After so many tries nobody should go on waiting for it. */
 const PATIENCE = 3;
 
 /**
- * Loads a picture again that could not be loaded, also when people come back to the window: an image with another key is
- * another try.
+ * Loads a picture again until it is there: a new result may not be served everywhere yet, or the connection is gone for a
+ * while. An image with another key is another try.
  */
 export function useImageRetries() {
   const [tries, setTries] = useState({ count: 0, hasFailed: false });
   const { count, hasFailed } = tries;
   useEffect(() => {
     if (!hasFailed) return;
-    const tryAgain = () => setTries({ count: count + 1, hasFailed: false });
-    const pause = TRY_AGAIN_AFTER[count];
-    const timer = pause === undefined ? undefined : setTimeout(tryAgain, pause);
-    window.addEventListener('focus', tryAgain);
-    return () => {
-      clearTimeout(timer);
-      window.removeEventListener('focus', tryAgain);
-    };
+    const pause = Math.min(FIRST_PAUSE_MS * 3 ** count, LONGEST_PAUSE_MS);
+    const timer = setTimeout(() => setTries({ count: count + 1, hasFailed: false }), pause);
+    return () => clearTimeout(timer);
   }, [count, hasFailed]);
   const isMissing = count + Number(hasFailed) >= PATIENCE;
   return { key: count, isMissing, onError: () => setTries({ count, hasFailed: true }) };
