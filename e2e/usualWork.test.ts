@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -87,11 +88,11 @@ it('leaves pictures, a sprite sheet and sounds in the project as they were made'
     await project.openPlugin(plugin);
     await generated(async () => {
       await project.generate('Waves at night');
-      // The questions stay with what was asked for, and say so.
+      // The questions stay with what was asked for.
       await project.prompt().fill('Rain');
-      await page.getByRole('heading', { name: 'Choose your options: Waves at night' }).waitFor();
       await answer();
     });
+    expect(project.history(plugin)[0]?.inputs.prompt).toBe('Waves at night');
   }
   expect(await compareFiles()).toHaveProperty('size', 6);
 });
@@ -127,4 +128,37 @@ it('leaves models and their animations there, in each format that was asked for'
     expect(files.get(`3d/3d-${animation}-glb.glb`)).toContain(`/animations/preset:biped:${animation}/result`);
     expect(files.get(`3d/3d-${animation}-fbx.fbx`)).toContain(`preset:biped:${animation}`);
   }
+});
+
+it('goes on with what people have retouched in other programs', async () => {
+  const { page, control } = app;
+  /** Draws over the file of the newest result of a plugin, and gives what lies there then. */
+  const retouch = (pluginType: string, seed: number) => {
+    const { name } = project.history(pluginType)[0]!.outputs[0]!;
+    const picture = drawPng(64, 64, seed);
+    writeFileSync(join(project.folder, '2d', name), picture);
+    return createHash('sha256').update(picture).digest('hex');
+  };
+  const hashes = async (path: string) => {
+    const [sent] = await control.waitForRequests(`POST /plugins/${path}`);
+    return sent!.parts!.flatMap(({ sha256 = [] }) => sha256);
+  };
+  const handTo = async (target: string) => {
+    await page.getByRole('combobox', { name: 'Use in' }).first().click();
+    await page.getByRole('option', { name: target, exact: true }).click();
+    await page.getByRole('button', { name: /^Remove reference/ }).waitFor();
+  };
+  await project.openPlugin('image.artwork');
+  await generated(() => project.generate('A hero'));
+  const hero = retouch('image.artwork', 7);
+  await control.clearRequests();
+  await handTo('Sprite sheet');
+  await control.planGeneration({ rounds: 0 });
+  await generated(() => project.generate('He runs'));
+  expect(await hashes('curation-generator/sprite-sheet/generate')).toEqual([hero]);
+
+  const sheet = retouch('sprite.sprite', 8);
+  await handTo('Artwork');
+  await generated(() => project.generate('The same hero, older'));
+  expect(await hashes('art-generator')).toEqual([sheet]);
 });

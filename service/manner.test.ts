@@ -130,7 +130,10 @@ it('keeps what is asked and said about a sprite sheet under its number, and goes
   const understood = { text: 'Understood.' };
   // The history is read from a copy that trails the events.
   expect(await history()).toEqual(isTold(understood));
-  await vi.waitFor(async () => expect(await history()).toEqual(isTold({ prompt: 'A slime', ...data }, understood)), 5000);
+  await vi.waitFor(
+    async () => expect(await history()).toEqual(isTold({ prompt: 'A slime', ...data }, understood)),
+    5000,
+  );
   expect((await history()).map(({ id }) => id)).not.toContain(accepted.workChannelMessageId);
 
   const answer = (requestId: string) =>

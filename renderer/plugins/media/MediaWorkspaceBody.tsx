@@ -69,10 +69,8 @@ export function MediaWorkspaceBody({
     }
     if (run.phase === 'asking') {
       const isAudio = config.outputKind === 'audio';
-      const { prompt } = run.order.inputs;
       return (
         <CurationQuestionsDialog
-          prompt={prompt.trim() === media.prompt.trim() ? undefined : prompt}
           groups={run.groups}
           initial={run.defaults}
           loading={run.isAnalyzing}
@@ -103,6 +101,11 @@ export function MediaWorkspaceBody({
 
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
+      {media.isAsking && media.error && (
+        <p role="alert" className="flex-none border-b border-line-soft px-4 py-2 text-danger">
+          {media.error}
+        </p>
+      )}
       <GenerationWorkspaceLayout
         embedded={useIsPresentation()}
         toolbar={usePluginSelector()}

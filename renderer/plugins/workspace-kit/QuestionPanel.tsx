@@ -38,7 +38,7 @@ export function QuestionPanel({ title, children, footer, comesLate = false, onCa
         if (event.key === 'Escape' && !event.defaultPrevented) onCancel?.();
       }}
     >
-      <h2 id={titleId} className="line-clamp-2 flex-none text-h3">
+      <h2 id={titleId} className="flex-none text-h3">
         {title}
       </h2>
       <div className="quorvel-questions__list">{children}</div>

@@ -37,11 +37,6 @@ export const media = {
     '참조 이미지 {{count}}개를 복원하지 못했습니다. 다시 추가해 주세요.',
     'Impossible de restaurer {{count}} images de référence. Ajoutez-les de nouveau.',
   ],
-  referenceUnreadable: [
-    'Could not read {{names}} as an image.',
-    '이미지로 읽을 수 없는 파일입니다: {{names}}',
-    'Impossible de lire comme une image : {{names}}',
-  ],
   readingReferences: ['Reading…', '읽는 중…', 'Lecture…'],
   mockResult: ['Mock result', '모의 결과', 'Résultat simulé'],
   openSavedFile: ['Show in folder', '폴더에서 보기', 'Afficher dans le dossier'],

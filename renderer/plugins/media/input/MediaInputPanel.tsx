@@ -1,5 +1,5 @@
 import '../../workspace-kit/workspaceKit.css';
-import { type ClipboardEvent, type DragEvent, type ReactNode, useRef, useState } from 'react';
+import { type DragEvent, type ReactNode, useRef, useState } from 'react';
 import { formatLocaleNumber, useTranslation, useUiLanguage } from '../../../text';
 import { ImageSlot, PromptTextarea } from '../../../ui';
 import { charsToNextCreditTier } from '../../inputs/creditEstimate';
@@ -50,12 +50,8 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
   const isTooLong = maxPromptLength !== undefined && prompt.length > maxPromptLength;
   const isReady = hasReferences && !media.isReadingReferences && prompt.trim() !== '' && !isTooLong;
   const canGenerate = !busy && !media.isAsking && !blockedNotice && isReady;
-  /** How often Enter could not start anything with this prompt: each time it says why. */
-  const [refused, setRefused] = useState({ prompt, times: 0 });
-  const refusals = refused.prompt === prompt ? refused.times : 0;
   const generate = () => {
     if (canGenerate) media.startGenerate();
-    else setRefused({ prompt, times: refusals + 1 });
   };
 
   const showHint = (): ReactNode => {
@@ -77,12 +73,6 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
   const carries = ({ dataTransfer: { types } }: DragEvent) =>
     types.includes('Files') || (types.includes(HISTORY_OUTPUT_TYPE) && onHistoryOutputDrop !== undefined);
   const firstEmpty = Array.from({ length: referenceSlots }, (_, index) => index).find((index) => !references[index]);
-  const paste = (event: ClipboardEvent) => {
-    const images = [...event.clipboardData.files].filter(({ type }) => type.startsWith('image/'));
-    if (images.length === 0) return;
-    event.preventDefault();
-    void media.addReferencesAt(firstEmpty ?? 0, images);
-  };
   const drop = (event: DragEvent) => {
     setIsDropTarget(false);
     if (!carries(event)) return;
@@ -114,17 +104,11 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsDropTarget(false);
       }}
       onDrop={drop}
-      onPaste={paste}
     >
       <div className="quorvel-form-controls__options">
         {restoreFailureCount > 0 && (
           <p role="alert" className="text-caption text-warning">
             {t('media.referenceRestoreFailed', { count: restoreFailureCount })}
-          </p>
-        )}
-        {media.unreadableFiles.length > 0 && (
-          <p role="alert" className="text-caption wrap-anywhere text-danger">
-            {t('media.referenceUnreadable', { names: media.unreadableFiles.join(', ') })}
           </p>
         )}
         <div className="quorvel-reference-field">
@@ -227,16 +211,7 @@ export function MediaInputPanel({ media, blockedNotice, onHistoryOutputDrop }: M
             creditCost={media.creditCost}
             busy={busy}
             disabled={!canGenerate}
-            hint={
-              !busy &&
-              (refusals > 0 && !canGenerate ? (
-                <p key={refusals} role="alert" className="text-warning">
-                  {showHint()}
-                </p>
-              ) : (
-                showHint()
-              ))
-            }
+            hint={showHint()}
             onClick={generate}
           />
         </div>

@@ -4,8 +4,6 @@ import type { CurationGroup } from '../../inputs/mediaInputConfig';
 import { IntentQuestionnaire } from '../../workspace-kit/IntentQuestionnaire';
 
 interface CurationQuestionsDialogProps {
-  /** What is asked about, where the prompt's field no longer tells. */
-  prompt?: string;
   groups: readonly CurationGroup[];
   loading: boolean;
   /** The answers that are known already. */
@@ -18,7 +16,6 @@ interface CurationQuestionsDialogProps {
 
 /** Asks what a prompt leaves open, before anything is paid for. */
 export function CurationQuestionsDialog({
-  prompt,
   groups,
   loading,
   initial,
@@ -32,7 +29,7 @@ export function CurationQuestionsDialog({
   const known = Object.entries(initial).flatMap(([id, [answer]]) => (answer === undefined ? [] : [[id, answer]]));
   return (
     <IntentQuestionnaire
-      title={[t('media.chooseOptions'), prompt].filter(Boolean).join(': ')}
+      title={t('media.chooseOptions')}
       questions={groups.map((group) => ({
         id: group.id,
         label: translateMediaLabel(group.label, language),

@@ -22,8 +22,6 @@ interface Inputs extends Pick<Entered, 'curationPreset'> {
   transparentBackground: boolean;
   /** References of an earlier generation, or results, that could not be taken when they were last meant to. */
   restoreFailureCount: number;
-  /** Names of the files that were chosen last and show no picture. */
-  unreadableFiles: readonly string[];
   /** References that are on their way, each a mark of its own. What is generated meanwhile would be made without them. */
   readings: readonly object[];
 }
@@ -56,7 +54,6 @@ type InputsDraft = z.infer<typeof InputsDraft>;
 
 type Files = Pick<AppServices, 'scopedFs' | 'remoteAssets'>;
 
-const isImage = ({ type }: Blob) => type.startsWith('image/');
 const slotOf = (file: File): ReferenceSlot => ({ fileName: file.name, previewUrl: URL.createObjectURL(file), file });
 
 /** What people have entered for one plugin of a project. It waits for them while they are elsewhere. */
@@ -78,7 +75,6 @@ export class MediaInputs {
       transparentBackground: draft?.background ?? config.outputKind === 'spritesheet',
       curationPreset: null,
       restoreFailureCount: draft?.references ?? 0,
-      unreadableFiles: [],
       readings: [],
     }));
     this.state.subscribe(({ references }, before) => {
@@ -102,17 +98,13 @@ export class MediaInputs {
       references: references.map((held, index) => (index === slot ? null : held)),
     }));
 
-  /** Files that people have chosen. */
+  /** Files that people have chosen. What shows no picture is ignored. */
   readonly addReferencesAt = (slot: number, files: readonly File[]): Promise<void> =>
     this.whileReading(async () => {
-      const images = files.filter(isImage).slice(0, this.config.referenceSlots);
+      const images = files.filter(({ type }) => type.startsWith('image/')).slice(0, this.config.referenceSlots);
       const read = await Promise.allSettled(images.map(usablePicture));
       this.fillSlots(slot, read.flatMap(fulfilled));
-      const isUnreadable = (file: File) => !isImage(file) || read[images.indexOf(file)]?.status === 'rejected';
-      this.state.setState({
-        restoreFailureCount: 0,
-        unreadableFiles: files.filter(isUnreadable).map(({ name }) => name),
-      });
+      this.state.setState({ restoreFailureCount: 0 });
     });
 
   /** Whether the output is a reference now. */
@@ -190,7 +182,7 @@ export class MediaInputs {
 
   /** A generation has begun with what stands here: answers from before and notices have done their part. */
   noteTaken(): void {
-    this.state.setState({ curationPreset: null, restoreFailureCount: 0, unreadableFiles: [] });
+    this.state.setState({ curationPreset: null, restoreFailureCount: 0 });
   }
 
   /** The first file takes the slot, the others the empty ones. */
@@ -207,7 +199,7 @@ export class MediaInputs {
 
   private async whileReading<T>(read: () => Promise<T>): Promise<T> {
     const reading = {};
-    this.state.setState(({ readings }) => ({ readings: [...readings, reading], unreadableFiles: [] }));
+    this.state.setState(({ readings }) => ({ readings: [...readings, reading] }));
     try {
       return await read();
     } finally {
