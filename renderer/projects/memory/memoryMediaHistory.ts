@@ -34,9 +34,7 @@ export class MemoryMediaHistory implements MediaHistory {
     return null;
   }
 
-  async keepDocument(): Promise<boolean> {
-    return false;
-  }
+  async keepDocument(): Promise<void> {}
 
   async readDocument(): Promise<null> {
     return null;

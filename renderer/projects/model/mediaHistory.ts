@@ -112,10 +112,10 @@ export interface MediaHistory {
   /** For files that belong together: one number is free for all. Gives their paths, or null without a project folder. */
   saveOutputFiles(context: GenerationContext, files: readonly OutputFile[]): Promise<string[] | null>;
   /**
-   * Keeps with an entry what people go on with, where its files don't hold all of it. It goes when the entry does. Answers
-   * whether there is a project folder for it.
+   * Keeps with an entry what people go on with, where its files don't hold all of it. It goes when the entry does. Without a
+   * project folder it does nothing.
    */
-  keepDocument(context: GenerationContext, entryId: string, document: Uint8Array): Promise<boolean>;
+  keepDocument(context: GenerationContext, entryId: string, document: Uint8Array): Promise<void>;
   readDocument(context: GenerationContext, entryId: string): Promise<Uint8Array<ArrayBuffer> | null>;
   removeEntry(context: GenerationContext, entryId: string): Promise<void>;
   /**

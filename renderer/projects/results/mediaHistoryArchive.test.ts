@@ -459,7 +459,7 @@ it('keeps what people go on with for as long as its entry', async () => {
   const document = new TextEncoder().encode('layers');
   expect(await archive.listEntries(context)).toEqual([]);
   expect(await archive.readDocument(context, 'msg_1')).toBeNull();
-  expect(await archive.keepDocument(context, 'msg_1', document)).toBe(true);
+  await archive.keepDocument(context, 'msg_1', document);
   await archive.archiveEntry(context, entry([output(1)]));
   expect(await archive.readDocument(context, 'msg_1')).toEqual(document);
   await archive.removeEntry(context, 'msg_1');
@@ -473,7 +473,7 @@ it('leaves everything as it is for a project without a folder', async () => {
   expect(await archive.archiveEntry(context, given)).toBe(given);
   expect(await archive.downloadOutput(context, output(1), given)).toEqual(output(1));
   expect(await archive.saveOutputFiles(context, [{ name: 'a', bytes: new Uint8Array() }])).toBeNull();
-  expect(await archive.keepDocument(context, 'msg_1', new Uint8Array())).toBe(false);
+  await archive.keepDocument(context, 'msg_1', new Uint8Array());
   expect(await archive.listEntries(context)).toEqual([]);
   await archive.removeEntry(context, 'msg_1');
   expect(disk.changes).toEqual(before);

@@ -168,12 +168,11 @@ export class MediaHistoryArchive implements MediaHistory {
     return writeNewFiles(fs, place, newFiles);
   }
 
-  async keepDocument(context: GenerationContext, entryId: string, document: Uint8Array): Promise<boolean> {
+  async keepDocument(context: GenerationContext, entryId: string, document: Uint8Array): Promise<void> {
     const files = await this.filesOf(context);
-    if (!files) return false;
+    if (!files) return;
     await assertProjectFolder(this.ports.fs, files.root);
     await this.ports.fs.writeFileBytes(documentPath(files, entryId), document);
-    return true;
   }
 
   async readDocument(context: GenerationContext, entryId: string): Promise<Uint8Array<ArrayBuffer> | null> {

@@ -102,15 +102,9 @@ function columnsOf(count: number, { sheetLayout, columns }: ExportSettings): num
   return columns > 0 ? columns : Math.ceil(Math.sqrt(count));
 }
 
-export class PictureTooLargeError extends Error {
-  override readonly name = 'PictureTooLargeError';
-
-  constructor(width: number, height: number) {
-    super(`A picture can't have ${width}×${height} pixels. Choose a smaller scale or another layout.`);
-  }
-}
-
 function createPicture(width: number, height: number): FrameCanvas {
-  if (!isPossibleSize(width, height)) throw new PictureTooLargeError(width, height);
+  if (!isPossibleSize(width, height)) {
+    throw new Error(`A picture can't have ${width}×${height} pixels. Choose a smaller scale or another layout.`);
+  }
   return createCanvas(width, height);
 }

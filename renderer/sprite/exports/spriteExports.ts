@@ -20,8 +20,7 @@ export const exportMetadataOnly = (project: SpriteProject) => deliver('metadata'
 export const exportSpritePackage = (project: SpriteProject) => deliver('package', project);
 
 export interface SpriteExportBundle {
-  /** null when it would be too large for one picture. */
-  sheetPng: Blob | null;
+  sheetPng: Blob;
   apng: Blob;
   metaJson: string;
   /** The project file. */
@@ -32,14 +31,8 @@ export interface SpriteExportBundle {
 
 /** What is kept of an edited animation in the history. */
 export async function buildSpriteExportBundle(project: SpriteProject): Promise<SpriteExportBundle> {
-  const files = new Map((await makeSpriteFiles('history', project)).map(({ ending, content }) => [ending, content]));
-  const [apng, metadata, document] = ['.png', '_sheet.json', '.quorvel.zip'].map((ending) => files.get(ending));
-  if (!apng || !metadata || !document) throw new Error('The files could not be made');
-  return {
-    sheetPng: files.get('_sheet.png') ?? null,
-    apng,
-    metaJson: await metadata.text(),
-    document,
-    name: fileStem(project),
-  };
+  const files = await makeSpriteFiles('history', project);
+  const [apng, sheetPng, metadata, document] = files.map(({ content }) => content);
+  if (!apng || !sheetPng || !metadata || !document) throw new Error('The files could not be made');
+  return { sheetPng, apng, metaJson: await metadata.text(), document, name: fileStem(project) };
 }

@@ -5,7 +5,7 @@ import { StoredZipWriter } from '../archive/storedZip';
 import { canvasToPng, encodeApng } from '../codec/encodeApng';
 import { type FrameCanvas, paintCanvas } from '../document/canvas';
 import { fileStem, type SpriteProject } from '../document/spriteProject';
-import { type FindBitmap, PictureTooLargeError, packSpriteSheet, renderInTurn } from './renderSprite';
+import { type FindBitmap, packSpriteSheet, renderInTurn } from './renderSprite';
 import { buildSpriteMetadata, type SheetPlacement } from './spriteMetadata';
 
 export interface SpriteFile {
@@ -75,14 +75,9 @@ export const spriteFiles = {
     const files = [await apngFile(project, find, 0), ...(await sheetFiles(project, find))];
     return [await zipFile(project, '_package.zip', files)];
   },
-  // An animation isn't lost because its sheet would be too large for one picture.
   history: async (project, find) => {
     const animation = await apngFile(project, find, playsOfSource(project));
-    const sheet = await sheetFiles(project, find).catch((error: unknown) => {
-      if (error instanceof PictureTooLargeError) return [metadataFile(project, '_sheet.json')];
-      throw error;
-    });
-    return [animation, ...sheet, await projectFile(project, find, animation)];
+    return [animation, ...(await sheetFiles(project, find)), await projectFile(project, find, animation)];
   },
 } satisfies Record<string, MakeFiles>;
 

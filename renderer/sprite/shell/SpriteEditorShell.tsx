@@ -1,13 +1,12 @@
 // The sprite editor as people see it: menus above, tools at the left, the stage, the panels at the right, the frames below.
 import '../sprite.css';
-import { type CSSProperties, type DragEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useUiText } from '../../text';
 import { ConfirmDialog, failureText } from '../../ui';
 import { loadProjectFile } from '../archive/projectArchive';
 import { importApngFile } from '../codec/importAnimation';
 import { useEditorShortcuts } from '../commands/editorShortcuts';
 import { usePlaybackLoop } from '../commands/playback';
-import { BACKGROUNDS } from '../document/backgrounds';
 import { CanvasStage } from '../stage/CanvasStage';
 import { SpriteEditorHostOptions } from '../state/hostOptions';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
@@ -20,15 +19,6 @@ import { SpriteToolRail } from './SpriteToolRail';
 import { SpriteTopBar } from './SpriteTopBar';
 import { useDraft } from './useDraft';
 
-/** For small pictures of frames: dark lines would be lost on the checkers. */
-function useChosenBackground(): CSSProperties | undefined {
-  const color = SpriteEditorStore(({ view: { background, customBackground } }) => {
-    if (background === 'checker') return null;
-    return background === 'custom' ? customBackground : BACKGROUNDS[background];
-  });
-  return color === null ? undefined : ({ '--sprite-background': color } as CSSProperties);
-}
-
 /** A button that was clicked doesn't take the keys: Enter goes on playing and committing, Space panning. */
 function leaveKeysToTheStage({ detail, currentTarget }: MouseEvent): void {
   const { activeElement } = document;
@@ -40,13 +30,12 @@ export function SpriteEditorShell() {
   const text = useUiText();
   const shell = useRef<HTMLDivElement>(null);
   const ready = useDraft();
-  const background = useChosenBackground();
   const { overlay, ...drop } = useDropImport();
   usePlaybackLoop();
   useEditorShortcuts(shell);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: only mouse clicks count.
-    <div ref={shell} className="editor" style={background} onClick={leaveKeysToTheStage} {...drop}>
+    <div ref={shell} className="editor" onClick={leaveKeysToTheStage} {...drop}>
       <SpriteTopBar />
       <div className="editor__middle">
         <SpriteToolRail />

@@ -71,10 +71,6 @@ it('paints one dab with a click, where the pixels of a moved frame are shown', (
   editor().setFrameOffset([0], 5, 0);
   drag([32, 32]);
   expect(alphaBoundingBox(bitmap())?.x).toBe(26);
-  expect(editor().statusMessage).not.toContain('was moved');
-  drag([20, 40], [2, 40]);
-  expect(editor().statusMessage).toContain('This frame was moved');
-  UndoHistory.undo();
   editor().setBrush({ opacity: 0.05 });
   editor().setTool('eraser');
   drag([20, 32], [40, 32]);

@@ -53,10 +53,7 @@ export function pickColor({ frame, bitmap }: Target, point: Point): null {
   return null;
 }
 
-const NOTHING_TO_PAINT_ON =
-  'This frame was moved and has no pixels here. “Bake offsets into pixels” in the Frame panel makes room.';
-
-export function paint({ project, frame, bitmap }: Target, start: Point, tool: 'brush' | 'eraser'): ToolDrag {
+export function paint({ project, frame }: Target, start: Point, tool: 'brush' | 'eraser'): ToolDrag {
   const erase = tool === 'eraser';
   const edit = new PixelEdit();
   let last = toBitmap(start, frame);
@@ -71,8 +68,6 @@ export function paint({ project, frame, bitmap }: Target, start: Point, tool: 'b
       pixelMode: project.mode === 'pixel',
     });
     last = to;
-    const canvas = { x: 0, y: 0, w: bitmap.width, h: bitmap.height };
-    if (!erase && isInRect(point, canvas) && !isInRect(to, canvas)) editor().setStatus(NOTHING_TO_PAINT_ON);
   };
   stroke(start);
   return {

@@ -66,12 +66,5 @@ export function EntryPreview({ entry }: { entry: MediaHistoryEntry }) {
       stopWatching();
     };
   }, [scopedFs, remoteAssets, entry]);
-  return (
-    <canvas
-      ref={surface}
-      width={SIDE}
-      height={SIDE}
-      className="size-9 flex-none rounded-md bg-[var(--sprite-background,var(--color-surface-muted))]"
-    />
-  );
+  return <canvas ref={surface} width={SIDE} height={SIDE} className="size-9 flex-none rounded-md bg-surface-muted" />;
 }

@@ -20,12 +20,12 @@ export async function saveToHistory(
 ): Promise<string> {
   const id = `edit_${Date.now().toString(36)}`;
   const files = [
+    { name: `${name}_sheet.png`, content: sheetPng },
     { name: `${name}.png`, content: apng },
     { name: `${name}_sheet.json`, content: new Blob([metaJson]) },
-    ...(sheetPng ? [{ name: `${name}_sheet.png`, content: sheetPng }] : []),
   ];
   const paths = await history.saveOutputFiles(context, await Promise.all(files.map(withBytes)));
-  const [apngPath, , sheetPath] = paths ?? [];
+  const [sheetPath, apngPath] = paths ?? [];
 
   const output = (part: string, path: string | undefined, fallback: string): MediaHistoryOutput => ({
     id: `${id}_${part}`,
@@ -42,16 +42,13 @@ export async function saveToHistory(
     inputs: { prompt: 'Edited in Sprite Editor', referenceCount: 0, dropdowns: {}, curation: {} },
     outputs: [
       { ...output('apng', apngPath, `${name}.png`), animated: true },
-      ...(sheetPng ? [output('sheet', sheetPath, `${name}_sheet.png`)] : []),
+      output('sheet', sheetPath, `${name}_sheet.png`),
     ],
     creditCost: 0,
   };
   await history.keepDocument(context, id, await bytesOf(document));
   await history.archiveEntry(context, entry);
-  if (!paths) return 'Edited sheet recorded (no local project folder — files not saved)';
-  return sheetPng
-    ? 'Edited sheet added to history'
-    : 'Animation added to history, without its sheet: that would be too large for one picture.';
+  return paths ? 'Edited sheet added to history' : 'Edited sheet recorded (no local project folder — files not saved)';
 }
 
 /** Answers what to tell people of each file. Fails when nothing could be saved: an export without a file is none. */

@@ -4,11 +4,6 @@ export const sprite = {
   english: [
     ['', ''],
     ['Ready', '준비됨', 'Prêt'],
-    [
-      'Animation added to history, without its sheet: that would be too large for one picture.',
-      '애니메이션을 기록에 추가했습니다. 시트는 한 장의 그림으로 만들기에 너무 커서 제외했습니다.',
-      'Animation ajoutée à l’historique, sans sa planche : elle serait trop grande pour une seule image.',
-    ],
 
     // Files that can't be opened or made.
     [
@@ -498,11 +493,6 @@ export const sprite = {
       'Click the background on the canvas to key that color.',
       '캔버스의 배경을 클릭하면 그 색을 제거합니다.',
       'Cliquez sur le fond du canevas pour détourer cette couleur.',
-    ],
-    [
-      'This frame was moved and has no pixels here. “Bake offsets into pixels” in the Frame panel makes room.',
-      '이동한 프레임이라 여기에는 픽셀이 없습니다. Frame 패널의 “오프셋을 픽셀에 적용”으로 자리를 만들 수 있습니다.',
-      'Cette image a été déplacée et n’a pas de pixels ici. « Appliquer les décalages aux pixels », dans le panneau Frame, fait de la place.',
     ],
     ['Pick inside the frame.', '프레임 안에서 선택하세요.', 'Prélevez à l’intérieur de l’image.'],
     ['Flipped horizontally', '좌우로 뒤집었습니다', 'Retourné horizontalement'],
