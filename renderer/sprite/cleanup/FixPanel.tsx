@@ -385,7 +385,7 @@ function ApplySection() {
         onChange={(value) => setCleanup({ scope: value })}
       />
       <Button size="sm" busy={busy} onClick={() => void apply()}>
-        {`${text('Apply to')} ${count} ${text('frame')}${count === 1 ? '' : 's'}`}
+        {`${text('Apply to')} ${count} ${text(count === 1 ? 'frame' : 'frames')}`}
       </Button>
       <PanelHint>
         {text('One undo step covers the whole batch.')}{' '}

@@ -47,12 +47,7 @@ const packageAction: ExportAction = {
 export function SpriteExportPanel() {
   const text = useUiText();
   const settings = SpriteEditorStore(({ project }) => project?.exportSettings);
-  if (!settings)
-    return (
-      <PanelSection>
-        <PanelHint>{text('Load a sprite to export.')}</PanelHint>
-      </PanelSection>
-    );
+  if (!settings) return <PanelSection>{text('Load a sprite to export.')}</PanelSection>;
   return (
     <>
       <SheetSettings settings={settings} />

@@ -16,12 +16,7 @@ export function QaPanel() {
   const hasProject = SpriteEditorStore(({ project }) => project !== null);
   const issues = SpriteEditorStore(({ qaIssues }) => qaIssues);
   const [state, setState] = useState<'new' | 'running' | 'checked'>('new');
-  if (!hasProject)
-    return (
-      <PanelSection>
-        <PanelHint>{text('Load a sprite to run QA.')}</PanelHint>
-      </PanelSection>
-    );
+  if (!hasProject) return <PanelSection>{text('Load a sprite to run QA.')}</PanelSection>;
 
   const run = async () => {
     settle();
