@@ -31,13 +31,10 @@ export class ConversationDocuments {
     saveError: null,
     saves: 0,
   }));
-  /** Versions that were there before the turn; null: nobody has looked. */
+  /** Versions that the project has had. null: where a turn wasn't seen from its start, their dates tell. */
   private known: ReadonlySet<string> | null = null;
-  /**
-   * A turn whose versions aren't all in the project yet. Nobody knows what was there before one that wasn't seen. `versions`:
-   * so many are known once the list has all that was begun.
-   */
-  private unsaved: { isSeen: boolean; versions: number } | null = null;
+  /** The last turn, as long as its versions aren't all in the project. */
+  private unsaved: symbol | null = null;
   /** What the agent has begun to write in this turn. */
   private begun = new Set<string>();
   /** Grows whenever the agent begins or ends to write: a list that was asked for before knows nothing of it. */
@@ -51,26 +48,26 @@ export class ConversationDocuments {
   async read(): Promise<readonly PlanningDocument[]> {
     const { generation } = this;
     const served = await this.parts.agent.listDocuments(this.parts.context);
+    const { account, journal, context } = this.parts;
+    const open = await journal.find(account.accountId, context).catch(() => undefined);
+    this.known ??= earlierVersionKeys(served, open?.unsavedSince);
     if (generation !== this.generation) return served;
     this.state.setState({ served });
-    if (this.state.getState().writtenId === null && this.isWhole(served)) this.dropWritten();
+    const isWhole = this.countNew(served) >= (open?.awaitedVersions ?? 0);
+    if (this.state.getState().writtenId === null && isWhole) this.dropWritten();
     if (!this.unsaved) this.know(served);
     return served;
   }
 
   beginTurn(isSeen: boolean): void {
     this.begun = new Set();
-    this.unsaved = { isSeen: isSeen && this.unsaved?.isSeen !== false, versions: this.awaited };
-  }
-
-  /** How many versions will be known; 0 unless the list may lack some. */
-  get awaited(): number {
-    return this.unsaved?.versions ?? 0;
+    this.unsaved = Symbol();
+    if (!isSeen) this.known = null;
   }
 
   /** A turn has ended that may not have been followed. */
   missTurn(): void {
-    this.unsaved ??= { isSeen: false, versions: 0 };
+    if (!this.unsaved) this.beginTurn(false);
   }
 
   hear(event: PlanDocumentStreamEvent): void {
@@ -78,7 +75,7 @@ export class ConversationDocuments {
       const { id, name, version = 0 } = event;
       const begun = { id, name, version, markdown: '', versions: [], updatedAt: new Date().toISOString() };
       this.generation += 1;
-      if (!this.begun.has(id)) this.awaitOneMore();
+      if (!this.begun.has(id)) void this.awaitVersions((count) => count + 1);
       this.begun.add(id);
       this.written = [...this.written.filter((document) => document.id !== id), begun];
       this.state.setState(({ revision }) => ({ live: this.written, writtenId: id, revision: revision + 1 }));
@@ -95,7 +92,7 @@ export class ConversationDocuments {
 
   /** What the agent has begun in a turn that has failed needn't come. */
   endTurn(hasFailed = false): void {
-    if (hasFailed && this.unsaved) this.unsaved.versions = 0;
+    if (hasFailed) void this.awaitVersions(() => 0);
     this.generation += 1;
     this.state.setState({ writtenId: null });
   }
@@ -112,15 +109,10 @@ export class ConversationDocuments {
 
   /**
    * Puts into the project what the last turn has brought. Answers whether it has all of it. `isOver`: the agent writes no
-   * more.
+   * more, and what the list lacks is waited for.
    */
   async saveNew(isOver: boolean): Promise<boolean> {
     const { unsaved } = this;
-    const { account, journal, context } = this.parts;
-    if (unsaved && !unsaved.isSeen) {
-      const { versions = 0 } = (await journal.find(account.accountId, context).catch(() => null)) ?? {};
-      unsaved.versions = Math.max(unsaved.versions, versions);
-    }
     let isWhole = true;
     const save = () =>
       this.inTurn(async () => {
@@ -128,43 +120,30 @@ export class ConversationDocuments {
         // The turn was saved meanwhile, or will be with the one that has begun since.
         if (!unsaved || this.unsaved !== unsaved) return;
         const listed = await this.read();
-        const before = (unsaved.isSeen && this.known) || earlierVersionKeys(listed, await this.unsavedSince());
-        await this.save(await readNewVersions(listed, before, (url) => this.parts.agent.readDocumentMarkdown(url)));
+        const readMarkdown = (url: string) => this.parts.agent.readDocumentMarkdown(url);
+        await this.save(await readNewVersions(listed, this.known ?? versionKeys(listed), readMarkdown));
+        const added = this.countNew(listed);
         this.know(listed);
-        isWhole = this.isWhole(listed);
+        isWhole = (await this.awaitVersions((count) => Math.max(count - added, 0))) === 0;
         if (isWhole && isOver && this.unsaved === unsaved) this.unsaved = null;
       });
     let isSaved = await save();
-    if (isWhole || !unsaved) return isSaved;
+    if (isWhole || !isOver) return isSaved;
+    // Should it be listed later still, it is saved with the next turn.
     await lookAgain(async () => {
       isSaved = await save();
       return isSaved && isWhole;
     });
-    // Should it be listed after all, it is saved with the next turn.
-    if (!isWhole) unsaved.versions = 0;
     return isSaved;
   }
 
-  private isWhole(listed: readonly PlanningDocument[]): boolean {
-    return this.countWith(listed) >= this.awaited;
-  }
-
-  /** Some lists hold only the latest versions. */
-  private countWith(listed: readonly PlanningDocument[]): number {
-    return new Set([...(this.known ?? []), ...versionKeys(listed)]).size;
-  }
-
-  private awaitOneMore(): void {
-    if (!this.unsaved) return;
+  private awaitVersions(count: (before: number) => number): Promise<number> {
     const { account, journal, context } = this.parts;
-    this.unsaved.versions = Math.max(this.awaited, this.countWith(this.state.getState().served)) + 1;
-    void journal.noteVersions(account.accountId, context, this.awaited);
+    return journal.awaitVersions(account.accountId, context, count);
   }
 
-  /** People may have renamed, moved or deleted what the project got before. */
-  private async unsavedSince(): Promise<number | undefined> {
-    const { journal, account, context } = this.parts;
-    return (await journal.find(account.accountId, context).catch(() => undefined))?.unsavedSince;
+  private countNew(listed: readonly PlanningDocument[]): number {
+    return [...versionKeys(listed)].filter((key) => !this.known?.has(key)).length;
   }
 
   private inTurn(save: () => Promise<void>): Promise<boolean> {

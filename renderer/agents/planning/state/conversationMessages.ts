@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand';
+import { serviceNow } from '../../../core/api/serviceClock';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import { plain } from './copiesOf';
 import { mergePlanningMessages } from './mergePlanningMessages';
@@ -19,6 +20,8 @@ export class ConversationMessages {
   readonly state: StoreApi<SaidMessages>;
   /** Counts what was said here: a history that was asked for before is stale. */
   edits = 0;
+  /** By the clock of the service. What the agent has written since is the last turn's, or that of later ones. */
+  lastTurnAt = serviceNow();
   private createdAt = new Date().toISOString();
   private isStored = false;
   private writing: Promise<unknown> = Promise.resolve();
@@ -46,6 +49,7 @@ export class ConversationMessages {
       const session = activeSessionOf(await this.parts.chatSessions.load(this.parts.context));
       this.isStored = session !== undefined;
       this.createdAt = session?.createdAt ?? this.createdAt;
+      this.lastTurnAt = Date.parse(session?.updatedAt ?? this.createdAt);
       this.state.setState({ phase: 'ready', messages: session?.messages ?? messages }, true);
     } catch (error) {
       this.state.setState({ phase: 'failed', messages, error: error as Error }, true);

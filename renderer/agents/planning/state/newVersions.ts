@@ -14,7 +14,8 @@ export function versionKeys(documents: readonly PlanningDocument[]): Set<string>
 /** The versions that were there at a moment; where nobody knows it, all but the latest. */
 export function earlierVersionKeys(documents: readonly PlanningDocument[], moment?: number): Set<string> {
   const earlier = documents.flatMap(({ id, version: latest, updatedAt, versions = [] }) => {
-    const dates = new Map(versions.map(({ version, createdAt }) => [version, createdAt])).set(latest, updatedAt);
+    // A new name changes the date of the document alone.
+    const dates = new Map([[latest, updatedAt], ...versions.map((each) => [each.version, each.createdAt] as const)]);
     const isEarlier = (version: number, date: string) =>
       moment === undefined ? version !== latest : Date.parse(date) < moment;
     return [...dates].flatMap(([version, date]) => (isEarlier(version, date) ? versionKey(id, version) : []));

@@ -16,8 +16,8 @@ const OpenTurn = z.object({
   unsavedSince: z.number().optional(),
   /** False as long as no request has gone out. */
   hasLeft: z.boolean().optional(),
-  /** So many versions of documents are known once the service lists all that the agent has begun to write. */
-  versions: z.number().optional(),
+  /** How many versions of documents the agent has begun to write that the service hasn't listed yet. */
+  awaitedVersions: z.number().optional(),
 });
 type OpenTurn = z.infer<typeof OpenTurn>;
 const OpenTurnsFile = z.object({ schemaVersion: z.literal(1), turns: z.array(OpenTurn) });
@@ -36,8 +36,8 @@ export class PlanTurnJournal {
   private readonly files: AtomicJsonStore;
   /** As the file had them; null until it could be read. */
   private kept: Promise<readonly OpenTurn[]> | null = null;
-  /** What has been noted since, by conversation: null once it is over. */
-  private readonly notes = new Map<string, OpenTurn | null>();
+  /** What has been noted since, by conversation: undefined once it is over. */
+  private readonly notes = new Map<string, OpenTurn | undefined>();
 
   constructor(private readonly fs: ScopedFileSystem) {
     this.files = new AtomicJsonStore(fs);
@@ -50,20 +50,41 @@ export class PlanTurnJournal {
 
   async find(accountId: string | null, context: ChatContext): Promise<OpenTurn | undefined> {
     const key = keyOf({ accountId, context });
-    return (await this.list(accountId)).find((turn) => keyOf(turn) === key);
+    return (await this.read()).find((turn) => keyOf(turn) === key);
   }
 
+  /** What the project lacks of the turns before is still awaited. */
   add(turn: OpenTurn): Promise<void> {
-    return this.note(keyOf(turn), turn);
+    return this.note(keyOf(turn), ({ sentAt, unsavedSince = sentAt, awaitedVersions } = turn) => ({
+      ...turn,
+      unsavedSince,
+      awaitedVersions,
+    }));
   }
 
-  async noteVersions(accountId: string | null, context: ChatContext, versions: number): Promise<void> {
-    const turn = await this.find(accountId, context).catch(() => undefined);
-    if (turn) await this.add({ ...turn, versions });
+  /** For a turn that was begun elsewhere; one that is known stays as it is. */
+  takeUp(turn: OpenTurn): Promise<void> {
+    return this.note(keyOf(turn), (known = { ...turn, unsavedSince: turn.sentAt }) => known);
+  }
+
+  /** Answers how many are still awaited. */
+  async awaitVersions(
+    accountId: string | null,
+    context: ChatContext,
+    count: (before: number) => number,
+  ): Promise<number> {
+    if (!(await this.find(accountId, context).catch(() => undefined))) return 0;
+    let awaited = 0;
+    await this.note(keyOf({ accountId, context }), (turn) => {
+      const before = turn?.awaitedVersions ?? 0;
+      awaited = count(before);
+      return turn && awaited !== before ? { ...turn, awaitedVersions: awaited } : turn;
+    });
+    return awaited;
   }
 
   remove(accountId: string | null, context: ChatContext): Promise<void> {
-    return this.note(keyOf({ accountId, context }), null);
+    return this.note(keyOf({ accountId, context }), () => undefined);
   }
 
   /** Fails while the file can't be reached: nobody may take what it holds for over. */
@@ -89,11 +110,12 @@ export class PlanTurnJournal {
    * A journal that can't be read or written now is no reason to say nothing: the conversation itself knows as much once it is
    * open. The note goes into the file with the next one.
    */
-  private async note(key: string, turn: OpenTurn | null): Promise<void> {
+  private async note(key: string, change: (known?: OpenTurn) => OpenTurn | undefined): Promise<void> {
     const before = await this.read().catch(() => null);
-    const { sentAt, unsavedSince = sentAt } = before?.find((other) => keyOf(other) === key) ?? turn ?? {};
-    this.notes.set(key, turn && { ...turn, unsavedSince });
-    if (before?.length === 0 && !turn) return;
+    const known = this.notes.has(key) ? this.notes.get(key) : before?.find((turn) => keyOf(turn) === key);
+    const turn = change(known);
+    this.notes.set(key, turn);
+    if (before && turn === known) return;
     try {
       await this.files.save(await this.path(), { schemaVersion: 1, turns: await this.read() });
     } catch (error) {

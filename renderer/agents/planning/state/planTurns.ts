@@ -87,7 +87,9 @@ export class PlanTurns {
     documents.beginTurn(!said.isTakenUp);
     this.followed += 1;
     try {
-      if (!said.isTakenUp) {
+      if (said.isTakenUp) await this.takeUp();
+      else {
+        messages.lastTurnAt = serviceNow();
         const [isKept] = await Promise.all([messages.save(), this.keepOpen(false)]);
         if (!account.isCurrent()) return;
         if (!isKept) throw new MessageNotKept();
@@ -110,13 +112,16 @@ export class PlanTurns {
 
   /**
    * Only now a turn has succeeded: the project has its answer, and what the agent has written. What it doesn't take is
-   * tried again later.
+   * tried again later. `isMissed`: it may have ended without being followed.
    */
-  async settle(): Promise<void> {
+  async settle(isMissed = false): Promise<void> {
     this.settling += 1;
-    await this.keepInProject().finally(() => {
+    try {
+      if (isMissed) await this.takeUp();
+      await this.keepInProject();
+    } finally {
       this.settling -= 1;
-    });
+    }
   }
 
   private async keepInProject(): Promise<void> {
@@ -150,9 +155,14 @@ export class PlanTurns {
 
   /** What the next start needs to go on. */
   private keepOpen(hasLeft: boolean): Promise<void> {
-    const { account, journal, context, channelName, documents } = this.parts;
-    const versions = documents.awaited || undefined;
-    return journal.add({ accountId: account.accountId, context, channelName, sentAt: serviceNow(), hasLeft, versions });
+    const { account, journal, context, channelName } = this.parts;
+    return journal.add({ accountId: account.accountId, context, channelName, sentAt: serviceNow(), hasLeft });
+  }
+
+  /** The same for a turn that was begun on another computer. */
+  private takeUp(): Promise<void> {
+    const { account, journal, context, channelName, messages } = this.parts;
+    return journal.takeUp({ accountId: account.accountId, context, channelName, sentAt: messages.lastTurnAt });
   }
 
   private turnOf(run: Run): PlanTurn {

@@ -149,7 +149,7 @@ export class PlanningChat {
       this.turns.clearDoubt();
       if (!isOpen) return;
       this.documents.missTurn();
-      void this.turns.settle();
+      void this.turns.settle(true);
       return;
     }
     const { id: messageId, text, workChannelMessageId: turnId } = last;

@@ -1,3 +1,4 @@
+import { serviceNow } from '../../../core/api/serviceClock';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext, ChatSessions } from '../../sessions/chatSession';
 
@@ -7,7 +8,8 @@ export function planningSessions(
   { title, createdAt, messages }: { title: string; createdAt: string; messages: ChatMessage[] },
 ): ChatSessions {
   const id = ['planning', projectId, pluginType, planningWorkChannelId].join('-');
-  const updatedAt = new Date().toISOString();
+  // Other computers compare it with what the service has.
+  const updatedAt = new Date(serviceNow()).toISOString();
   return { activeSessionId: id, sessions: [{ id, title, createdAt, updatedAt, messages }] };
 }
 

@@ -265,13 +265,16 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   expect(disk.texts()['/p/Sky/game-design/GDD__3537_v3.md']).toBe('# v3');
   screen.leave();
 
+  // On another computer, whose copy of the project has only the question. People have taken the earlier one out.
   const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'More', workChannelMessageId: 50 };
-  agent = Object.assign(new ScriptedAgent(), { documents: [gdd(5)] });
+  const earlier = { ...gdd(3), id: '12', updatedAt: '2025-12-31T00:00:00.000Z' };
+  agent = Object.assign(new ScriptedAgent(), { documents: [earlier, gdd(5)] });
   agent.history = [{ ...prompt, id: 'history_50' }, said('history_51', 'Done', 50)];
   services = start(await keeping(prompt));
   const later = await open();
   await waitFor(() => expect(later.texts()).toEqual(['More', 'Done']));
-  await waitFor(() => expect(files()).toContain('GDD__3537_v5.md'));
+  await waitFor(() => expect(files()).toHaveLength(4));
+  expect(files()).toContain('GDD__3537_v5.md');
 });
 
 it.each([false, true])('waits for a document that is listed late (after a start: %s)', async (isRestarted) => {
@@ -295,6 +298,25 @@ it.each([false, true])('waits for a document that is listed late (after a start:
   agent.documents = [{ ...gdd(1), updatedAt: new Date().toISOString() }];
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']), { timeout: 5000 });
   await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
+});
+
+it('waits for a late document that the agent began only after a start, beside earlier ones', async () => {
+  agent.documents = [gdd(1)];
+  const screen = await open();
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  screen.leave();
+  const { chatSessions } = services;
+  agent = Object.assign(new ScriptedAgent(), { documents: [gdd(1)] });
+  agent.history = [{ ...said('history_40', 'Hi', 41), role: 'user', kind: 'text' }];
+  services = start(chatSessions);
+  await takeUpPlanningTurns(services);
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  agent.last.given.onDocument?.({ type: 'started', id: 'op_0', name: 'New.md', isNewDocument: true });
+  agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Done', 41)] });
+  await new Promise((next) => setTimeout(next, 100));
+  agent.documents = [gdd(1), { ...gdd(1), id: '12', updatedAt: new Date().toISOString() }];
+  await waitFor(() => expect(files()).toEqual(['GDD__3132_v1.md']), { timeout: 5000 });
 });
 
 it('goes on after a start with what was left open, without anybody opening the conversation', async () => {
@@ -330,7 +352,7 @@ it('follows a turn once, wherever the service lists what was said, and takes a f
   await waitFor(() => expect(screen.texts()).toEqual(['Understood.', 'Hi']));
   expect([screen.chat.busy, agent.followed]).toEqual([false, []]);
 
-  agent.documents = [gdd(1)];
+  agent.documents = [{ ...gdd(1), updatedAt: new Date().toISOString() }];
   agent.history = [said('history_42', 'Understood.', 41), said('history_43', 'Written.', 41), prompt];
   await act(async () => screen.chat.retryHistory());
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
