@@ -48,6 +48,23 @@ export function stateOfPart(content: ThreeDHistoryContent, { animation, format }
   return status ? { status, url: null } : null;
 }
 
+/** What the message of a model tells once the list has a part that was just made. */
+export function withPart(content: ThreeDHistoryContent, part: ModelPart, url: string): ThreeDHistoryContent {
+  if (stateOfPart(content, part)?.url) return content;
+  const { animation, format } = part;
+  const withFile = (files: ThreeDHistoryContent['converted_results'] = {}) =>
+    format === undefined ? files : { ...files, [format]: url };
+  if (animation === undefined) return { ...content, converted_results: withFile(content.converted_results) };
+  const known = content.animations[animation];
+  const made = {
+    ...known,
+    status: 'completed' as const,
+    result: format === undefined ? url : known?.result,
+    converted_results: withFile(known?.converted_results),
+  };
+  return { ...content, animations: { ...content.animations, [animation]: made } };
+}
+
 /** Modes of messages that hold a model, and not a part of an older one. */
 const MODELS = ['image', 'texture', 'remesh', 'auto_rig'];
 

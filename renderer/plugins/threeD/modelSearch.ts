@@ -106,23 +106,20 @@ export class ModelSearch {
     operation: Operation,
     told: string | null,
     note: ModelNote,
-  ): Promise<{ resultUrl: string | null; made: Made }> {
+  ): Promise<{ resultUrl: string; made: Made }> {
     const { part, workChannelMessageId } = operation;
-    const nothing = { kind: 'nothing' } as const;
     const known = await this.readState(operation).catch((failure: unknown) => {
       console.warn('Could not read what the history tells of a model.', failure);
       return null;
     });
     const resultUrl = known?.url ?? told;
-    const isSaved = !part || part.format !== undefined;
     // The list may be late.
-    if (resultUrl === null && isSaved) throw new GenerationResultUnconfirmed(operation);
-    // Only the service's history shows animations.
-    if (resultUrl === null || !isSaved) return { resultUrl, made: nothing };
+    if (resultUrl === null) throw new GenerationResultUnconfirmed(operation);
     const id = workChannelMessageId ?? part?.of ?? Date.now();
     if (!part) return { resultUrl, made: { kind: 'entry', entry: modelEntry(id, resultUrl, known?.content, note) } };
-    if (part.animation !== undefined) return { resultUrl, made: nothing };
-    const { of: source, format, name = `model_${source}` } = part;
+    const { of: source, animation, format, name = `model_${source}` } = part;
+    // Only the service's history has animations, and their files.
+    if (animation !== undefined || format === undefined) return { resultUrl, made: { kind: 'nothing' } };
     const output = modelOutput(id, `${name}.${format}`, resultUrl, `_${format}`);
     return { resultUrl, made: { kind: 'file', entryId: modelEntryId(source), output, entry: known?.model } };
   }

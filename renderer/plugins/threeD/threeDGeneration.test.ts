@@ -225,9 +225,11 @@ describe('a job of the service', () => {
     expect(await run).toMatchObject({ workChannelMessageId: 70, resultUrl: 'https://x/run.glb' });
     expect(await running()).toBe(1);
     states.set('walk', 'completed');
-    app.stream.emit('completed', 70, { result: 'https://x/walk.glb' }, 9);
+    const animations = { walk: { status: 'completed', result: 'https://x/walk.glb' } };
+    app.server.on('GET', CHANNEL, () => ({ items: [historyItem(70, { content: { mode: 'auto_rig', animations } })] }));
+    app.stream.emit('completed', 70, { result: 'https://x/other.glb' }, 9);
     // Which of the two addresses is its own, the history knows.
-    expect(await walk).toMatchObject({ workChannelMessageId: 70, resultUrl: null });
+    expect(await walk).toMatchObject({ workChannelMessageId: 70, resultUrl: 'https://x/walk.glb' });
   });
 
   it.each([

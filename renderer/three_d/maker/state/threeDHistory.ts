@@ -3,7 +3,12 @@ import type { HistoryReading } from '../../../plugins/history/historyReading';
 import { parseThreeDMessageId } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
-import { type HistoryServices, type KnownModels, readThreeDHistory } from '../model/readThreeDHistory';
+import {
+  type HistoryServices,
+  type KnownModels,
+  type ModelContents,
+  readThreeDHistory,
+} from '../model/readThreeDHistory';
 
 interface ThreeDHistoryState extends KnownModels {
   isReading: boolean;
@@ -12,6 +17,9 @@ interface ThreeDHistoryState extends KnownModels {
   /** Why the last reading failed; null after one that didn't. */
   failure: unknown;
 }
+
+/** From what the server lists of a message, if it does, to what it has told. */
+type AddTold = (listed: ThreeDHistoryContent | undefined) => ThreeDHistoryContent;
 
 const MOST_KNOWN = 8;
 /**
@@ -30,8 +38,8 @@ export class ThreeDHistory {
     failure: null,
   }));
   private readings = 0;
-  /** What is known of new models until the server lists them, by their messages. */
-  private readonly told = new Map<number, ThreeDHistoryContent>();
+  /** What is known of new results until the server lists them. */
+  private told: { messageId: number; addTo: AddTold }[] = [];
 
   constructor(private readonly services: HistoryServices) {}
 
@@ -48,7 +56,7 @@ export class ThreeDHistory {
     const number = this.readings;
     this.state.setState({ isReading: true });
     const { failure, entries, contents } = await readThreeDHistory(this.services, context, reading);
-    const known = { entries, contents: new Map([...this.told, ...contents]) };
+    const known = { entries, contents: this.withTold(contents) };
     if (failure !== null) console.warn('Could not refresh the 3D history.', failure);
     if (number !== this.readings) return;
     // What the server has told before is better than what the folder holds, and that is better than nothing.
@@ -56,16 +64,23 @@ export class ThreeDHistory {
     this.state.setState({ ...(isBetter && known), failure, isReading: false, isRead: true });
   }
 
-  tell(messageId: number, content: ThreeDHistoryContent): void {
-    this.told.set(messageId, content);
-    this.state.setState(({ contents }) => ({ contents: new Map([...this.told, ...contents]) }));
+  /** Shows at once what the server has told of a result. Its list may be late, and nobody is to pay twice for it. */
+  tell(messageId: number, addTo: AddTold): void {
+    this.told.push({ messageId, addTo });
+    this.state.setState(({ contents }) => ({ contents: this.withTold(contents) }));
+  }
+
+  private withTold(listed: ModelContents): ModelContents {
+    const contents = new Map(listed);
+    for (const { messageId, addTo } of this.told) contents.set(messageId, addTo(contents.get(messageId)));
+    return contents;
   }
 
   /** Forgets deleted entries. A reading that is on its way is stale: it still has them. */
   forget(entryIds: readonly string[]): void {
     this.readings += 1;
     const messages = new Set(entryIds.map(parseThreeDMessageId));
-    for (const id of messages) if (id !== null) this.told.delete(id);
+    this.told = this.told.filter(({ messageId }) => !messages.has(messageId));
     this.state.setState(({ entries, contents }) => ({
       isReading: false,
       entries: entries.filter(({ id }) => !entryIds.includes(id)),

@@ -87,6 +87,19 @@ it('knows a new rig before the service lists it', async () => {
   expect([whyNot('animation', rigged), whyNot('rig', rigged)]).toEqual([null, '이미 리깅된 모델이에요.']);
 });
 
+it('knows an animation before the service lists it, and its files', async () => {
+  messages = [{ id: 70, content: { mode: 'auto_rig', result: urlOf('rigged.glb') } }];
+  await work.history.read(offer().context);
+  answer('/animation-retarget', 70, 'walk.glb');
+  await work.run(offer(), { kind: 'animation', model: known(), identifier: 'preset:biped:walk' });
+  const file = (format: string) => ({ model: known(), animationId: 'preset:biped:walk', format });
+  answer('/convert', 70, 'walk.fbx');
+  await work.provideFile(offer(), file('fbx'));
+  await work.history.read(offer().context, { isDoubted: true });
+  const formats = ['glb', 'fbx', 'usdz'];
+  expect(formats.map((format) => work.knownFile(file(format)))).toEqual([urlOf('walk.glb'), urlOf('walk.fbx'), null]);
+});
+
 it('does one thing at a time, and nothing for an account that has gone', async () => {
   let reply = (_: unknown) => {};
   app.server.on('POST', ROOT, () => new Promise((resolve) => (reply = resolve)));

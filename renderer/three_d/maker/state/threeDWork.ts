@@ -7,7 +7,7 @@ import { FreshEntries } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded } from '../../../plugins/generation/generationErrors';
 import type { Kept } from '../../../plugins/generation/keepResult';
 import { awaitJobNews } from '../../../plugins/generation/openJobs';
-import { ModelPart, modelEntryId, modelOutput } from '../../../plugins/threeD/modelFiles';
+import { ModelPart, modelEntryId, modelOutput, withPart } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
@@ -37,8 +37,6 @@ interface ThreeDWorkState {
   viewed: View;
   /** What the history doesn't list yet: the job that runs, jobs that have failed, and new models. The newest first. */
   entries: readonly MediaHistoryEntry[];
-  /** Addresses of converted files that the history may not tell of yet. Nobody pays for them twice. */
-  converted: ReadonlyMap<string, string>;
   /** Animations and converted files that were being made when the application ended. */
   awaited: readonly ModelPart[];
   /** The last result that could not be saved, until the next job; without an entry, a file of an older model. */
@@ -55,8 +53,6 @@ interface ThreeDOffer {
 type Services = HistoryServices & Pick<AppServices, 'queue' | 'projects'>;
 type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
 
-const fileKey = ({ model, animationId, format }: WantedFile) => JSON.stringify([model.entry.id, animationId, format]);
-
 /** What one 3D plugin of a project makes, one thing at a time, and what is known of its models. It goes on while people are elsewhere. */
 export class ThreeDWork {
   readonly history: ThreeDHistory;
@@ -64,7 +60,6 @@ export class ThreeDWork {
     run: { phase: 'idle' },
     viewed: NEWEST,
     entries: [],
-    converted: new Map(),
     awaited: [],
     unsaved: null,
   }));
@@ -116,20 +111,11 @@ export class ThreeDWork {
         { context, creditCost, onAccepted },
         operation,
       );
-      const { resultUrl, entry, kept, workChannelMessageId } = result;
-      // Nobody pays for a rig twice because the list is late.
-      if (operation.kind === 'rig' && workChannelMessageId !== null) {
-        const { rigType: rig_type, versionKey: version_key } = operation;
-        const content = { mode: 'auto_rig', result: resultUrl, rig_type, version_key };
-        this.history.tell(workChannelMessageId, ThreeDHistoryContent.parse(content));
-      }
+      const { resultUrl, entry, kept } = result;
+      this.tellHistory(operation, result);
       this.fresh.list(entry, pending.id);
       if (entry) this.showResult(entry, operation);
-      this.state.setState(({ converted }) => ({
-        run: { phase: 'made', hasFile: resultUrl !== null },
-        ...(operation.kind === 'download' &&
-          resultUrl !== null && { converted: new Map(converted).set(fileKey(operation), resultUrl) }),
-      }));
+      this.state.setState({ run: { phase: 'made', hasFile: resultUrl !== null } });
       if (resultUrl !== null) this.arrivals.set(resultUrl, kept);
       void kept.then((outcome) => {
         if (!outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry?.id ?? null } });
@@ -161,7 +147,9 @@ export class ThreeDWork {
 
   /** Where a file can be had without paying for it; null for one that was never converted. */
   knownFile(wanted: WantedFile): string | null {
-    return findFile(wanted) ?? this.state.getState().converted.get(fileKey(wanted)) ?? null;
+    const { model } = wanted;
+    const content = this.history.state.getState().contents.get(model.messageId ?? 0) ?? model.content;
+    return findFile({ ...wanted, model: { ...model, content } });
   }
 
   /** Whether it was asked for before the last start, and is on its way. */
@@ -237,6 +225,27 @@ export class ThreeDWork {
   readonly forgetFailure = (): void => {
     if (this.state.getState().run.phase === 'failed') this.state.setState({ run: { phase: 'idle' } });
   };
+
+  private tellHistory(
+    operation: ThreeDOperation,
+    { resultUrl: url, workChannelMessageId }: ThreeDOperationResult,
+  ): void {
+    if (url === null) return;
+    if (operation.kind === 'rig' && workChannelMessageId !== null) {
+      const { rigType: rig_type, versionKey: version_key } = operation;
+      const rigged = ThreeDHistoryContent.parse({ mode: 'auto_rig', result: url, rig_type, version_key });
+      this.history.tell(workChannelMessageId, (listed = rigged) => listed);
+    }
+    if (operation.kind !== 'animation' && operation.kind !== 'download') return;
+    const { messageId, output, content } = operation.model;
+    if (messageId === null) return;
+    const part =
+      operation.kind === 'animation'
+        ? { of: messageId, animation: operation.identifier }
+        : { of: messageId, animation: operation.animationId ?? undefined, format: operation.format };
+    const known = content ?? ThreeDHistoryContent.parse({ result: output.url });
+    this.history.tell(messageId, (listed = known) => withPart(listed, part, url));
+  }
 
   private showResult({ id }: MediaHistoryEntry, operation: ThreeDOperation): void {
     const source = operation.kind === 'generate' ? null : operation.model.entry.id;
