@@ -233,12 +233,9 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
               </div>
             )}
             {viewer.hasFailed && !isStage && (
-              <div role="alert" className="maker__error">
+              <p role="alert" className="maker__error">
                 {text(NOT_VIEWABLE)}
-                <BaseButton size="sm" variant="subtle" onClick={viewer.retry}>
-                  {t('common.retryMetadata')}
-                </BaseButton>
-              </div>
+              </p>
             )}
           </>
         }

@@ -17,7 +17,6 @@ export function useModelViewer(
   const [src, setSrc] = useState<string | null>(null);
   /** Of the model that the 3D view could not show this time. */
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
-  const [tries, setTries] = useState(0);
   const held = useRef<string | null>(null);
   const { url = null, name } = file ?? {};
   /** Where a new model is saved meanwhile changes nothing of what is shown. */
@@ -32,7 +31,6 @@ export function useModelViewer(
     else setTimeout(() => URL.revokeObjectURL(objectUrl), RELEASE_AFTER_MS);
   }, []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another try shows the same model anew.
   useEffect(() => {
     letGo();
     setSrc(null);
@@ -57,7 +55,7 @@ export function useModelViewer(
     return () => {
       isCurrent = false;
     };
-  }, [sources, work, url, name, tries, letGo]);
+  }, [sources, work, url, name, letGo]);
   useEffect(() => () => letGo(true), [letGo]);
 
   return {
@@ -68,6 +66,5 @@ export function useModelViewer(
       void sources.discard(failedSrc);
       if (failedSrc === src) setFailedUrl(url);
     },
-    retry: () => setTries((count) => count + 1),
   };
 }
