@@ -1,7 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { MockScopedFileSystem } from '../../../core/ports/mockScopedFileSystem';
-import { ModelCopies } from './modelCopies';
 import { StageSourceCache } from './StageSourceCache';
 
 let made = 0;
@@ -12,10 +11,10 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-function open(mostBytes?: number) {
+function open() {
   const disk = new MockScopedFileSystem();
   const fetched = vi.spyOn(disk, 'downloadToFile');
-  const cache = new StageSourceCache(disk, new ModelCopies(disk, mostBytes));
+  const cache = new StageSourceCache(disk);
   const show = (name: string, localPath?: string) =>
     cache.materialize(`https://files.example/${name}`, { name, localPath });
   return { disk, fetched, cache, show };
@@ -65,18 +64,4 @@ it('shows the service’s model while the project has only half of one, and leav
   await show('robot.glb', own);
   expect(fetched).toHaveBeenCalledTimes(1);
   expect(await disk.readFileBytes(own)).toEqual(half);
-});
-
-it('keeps the copies within their limit: those go that were needed longest ago', async () => {
-  const { disk, show } = open(100);
-  const folder = `${await disk.vaultCacheDir()}/models`;
-  const copies = async () => (await disk.listDir(folder)).map(({ name }) => name.replace(/^\w+_/, ''));
-  // Of an earlier session.
-  await disk.writeTextFile(`${folder}/1_old.glb`, 'x'.repeat(60));
-  await show('a.glb'); // 43 bytes
-  await vi.waitFor(async () => expect(await copies()).toEqual(['a.glb']));
-  await show('b.glb');
-  await show('a.glb');
-  await show('c.glb');
-  await vi.waitFor(async () => expect(await copies()).toEqual(['a.glb', 'c.glb']));
 });

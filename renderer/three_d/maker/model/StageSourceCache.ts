@@ -1,9 +1,9 @@
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
+import { safeFileName } from '../../../projects/model/files/fileNames';
 import { fileNameOf } from '../../../projects/model/files/paths';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { offerModel } from '../../viewport/readModels';
-import type { ModelCopies } from './modelCopies';
-import { urlExtension } from './modelRules';
+import { lastUrlSegment, urlExtension } from './modelRules';
 
 /** What the file of a model is called, and where the project has it. */
 export type ModelSource = Partial<Pick<MediaHistoryOutput, 'name' | 'localPath'>>;
@@ -17,8 +17,7 @@ export class StageSourceCache {
   private readonly unreadable = new Set<string>();
 
   constructor(
-    private readonly fs: Pick<ScopedFileSystem, 'readFileBytes' | 'delete'>,
-    private readonly copies: Pick<ModelCopies, 'read'>,
+    private readonly fs: Pick<ScopedFileSystem, 'vaultCacheDir' | 'readFileBytes' | 'downloadToFile' | 'delete'>,
   ) {}
 
   /** null for a model that can't be had. */
@@ -44,7 +43,7 @@ export class StageSourceCache {
   ): Promise<{ src: string; objectUrl: string | null }> {
     if (!/^https?:/i.test(url)) return { src: url, objectUrl: null };
     const own = await this.readOwn(name || url, localPath);
-    const { path, bytes } = own?.isWhole ? own : await this.copies.read(url, name);
+    const { path, bytes } = own?.isWhole ? own : await this.readCopy(url, name);
     const objectUrl = URL.createObjectURL(new Blob([bytes]));
     offerModel(objectUrl, bytes);
     this.files.set(objectUrl, { path, isCopy: !own?.isWhole });
@@ -75,12 +74,29 @@ export class StageSourceCache {
     this.stageObjectUrls.clear();
   }
 
+  /** Fetches each model of the server once. */
+  private async readCopy(url: string, name?: string) {
+    const folder = (await this.fs.vaultCacheDir()).replace(/[\\/]+$/, '');
+    const fileName = safeFileName(name || lastUrlSegment(url) || 'model.glb', 'model');
+    const path = `${folder}/models/${djb2Base36(url)}_${fileName}`;
+    const known = await this.fs.readFileBytes(path).catch(() => null);
+    if (!known) await this.fs.downloadToFile(url, path);
+    return { path, bytes: known ?? (await this.fs.readFileBytes(path)) };
+  }
+
   /** null where the project has no such file, or only the model in another format. */
   private async readOwn(name: string, path: string | undefined) {
     if (!path || this.unreadable.has(path) || urlExtension(path) !== urlExtension(name)) return null;
     const bytes = await this.fs.readFileBytes(path).catch(() => null);
     return bytes && { path, bytes, isWhole: isWholeModel(path, bytes) };
   }
+}
+
+/** A short name for a long address, the same on every computer. */
+function djb2Base36(text: string): string {
+  let hash = 5381;
+  for (let index = 0; index < text.length; index += 1) hash = (Math.imul(hash, 33) + text.charCodeAt(index)) >>> 0;
+  return hash.toString(36);
 }
 
 /**
