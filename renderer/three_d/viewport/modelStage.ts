@@ -103,14 +103,9 @@ export class ModelStage {
     const { asset, layout } = nearest.runtime;
     this.options.onSelect(asset.id);
     const { ray } = this.raycaster;
-    let plane = new Plane(new Vector3(0, 1, 0), -(layout?.position.y ?? 0));
-    let start = Math.abs(ray.direction.y) < FLATTEST ? null : ray.intersectPlane(plane, new Vector3());
-    if (!start) {
-      // The model then moves sideways.
-      start = nearest.hit.point;
-      const ahead = camera.getWorldDirection(new Vector3()).setY(0).normalize();
-      plane = new Plane().setFromNormalAndCoplanarPoint(ahead, start);
-    }
+    const plane = new Plane(new Vector3(0, 1, 0), -(layout?.position.y ?? 0));
+    const start = Math.abs(ray.direction.y) < FLATTEST ? null : ray.intersectPlane(plane, new Vector3());
+    if (!start) return false;
     this.drag = { id: asset.id, plane, start, from: asset.transform.position, moved: false };
     return true;
   }

@@ -185,7 +185,7 @@ describe('the view', () => {
     expect(x).toBeGreaterThan(0.3);
     expect(y).toBe(0);
 
-    // From the front the floor is a line.
+    // From the front the floor is a line: the pointer turns the view.
     view.setCameraView('front');
     vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
     await draw();
@@ -194,9 +194,8 @@ describe('the view', () => {
     point('pointerdown', middle);
     point('pointermove', middle + 40);
     point('pointerup', middle + 40, window);
-    const [, , sideways] = events.mock.lastCall as [string, string, number[]];
-    expect(sideways[0]).toBeGreaterThan(x! + 0.3);
-    expect(sideways[1]).toBe(0);
+    expect(events.mock.calls).toEqual([['selected', 'b']]);
+    expect(view.camera.isOrtho).toBe(false);
     vi.restoreAllMocks();
 
     view.fitStage();
