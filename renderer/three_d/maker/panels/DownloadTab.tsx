@@ -1,5 +1,5 @@
 import { Bone, Coins, Download, PersonStanding, Replace } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useUiText } from '../../../text';
 import { BaseButton, Spinner } from '../../../ui';
@@ -30,13 +30,6 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
     ...completed.map(({ identifier }) => ({ id: identifier, name: nameOf(identifier), Icon: PersonStanding })),
   ];
   const isBusy = maker.busy || converting !== null;
-  const isOpen = useRef(false);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
 
   const press = async (file: WantedFile, button: HTMLButtonElement) => {
     if (work.knownFile(file) !== null) {
@@ -46,8 +39,7 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
     setConverting(file.format);
     try {
       const url = await maker.provideFile(file);
-      // Whoever has turned to something else finds it ready here later.
-      if (!url || !isOpen.current) return;
+      if (!url) return;
       // The dialog gives the focus back to whoever has it now. The button lost it while it converted.
       flushSync(() => setConverting(null));
       if (document.activeElement === document.body) button.focus();
