@@ -46,22 +46,9 @@ interface ReferenceImagePickerProps {
 
 export function ReferenceImagePicker({ reference, fileRef, setFile }: ReferenceImagePickerProps) {
   const { t } = useTranslation();
-  /** Ignores what is no picture. */
-  const choose = (files: FileList | null) => {
-    const [file] = files ?? [];
-    if (file?.type.startsWith('image/')) void setFile(file);
-  };
   return (
     <Field label={t('production.referenceImage')}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: dropping is a second way to what the button does. */}
-      <div
-        className="production-reference"
-        onDragOver={(event) => event.preventDefault()}
-        onDrop={(event) => {
-          event.preventDefault();
-          choose(event.dataTransfer.files);
-        }}
-      >
+      <div className="production-reference">
         <ImageSlot
           src={reference?.previewUrl}
           name={reference?.file.name}
@@ -78,7 +65,8 @@ export function ReferenceImagePicker({ reference, fileRef, setFile }: ReferenceI
         hidden
         aria-label={t('media.uploadImage')}
         onChange={({ target }) => {
-          choose(target.files);
+          const [file] = target.files ?? [];
+          if (file?.type.startsWith('image/')) void setFile(file);
           // The same file can be chosen again.
           target.value = '';
         }}
