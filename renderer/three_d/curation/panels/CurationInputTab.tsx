@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { CreditCostLabel } from '../../../plugins/workspace-kit/GenerateButton';
 import type { PluginWorkspaceProps } from '../../../plugins/workspaces/projectPluginContext';
 import { useTranslation, useUiText } from '../../../text';
@@ -35,7 +35,6 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
   const [complianceProfile, setComplianceProfile] = useState(complianceProfiles?.[0] ?? '');
   const [creationMode, setCreationMode] = useState(creationModes?.[0] ?? '');
   const { busy, keywords, candidatesBySlot, selections, phase } = curation;
-  const { body, showNext } = useShownCandidates(candidatesBySlot);
 
   const { featureCreditCosts, creditCost } = plugin.manifest;
   const cost = featureCreditCosts?.generate_model ?? creditCost?.base ?? input.creditCost;
@@ -46,8 +45,7 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
   });
   const mainLabel = mainAction ?? t('production.generateCurate');
 
-  const curate = () => {
-    showNext();
+  const curate = () =>
     attempt(
       curation.curate({
         prompt,
@@ -58,11 +56,9 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
         hasReference: picker.reference !== null,
       }),
     );
-  };
 
   return (
     <PanelBody
-      bodyRef={body}
       action={
         <>
           <ActionButton title={mainLabel} aria-label={mainLabel} disabled={busy} onClick={curate}>
@@ -145,7 +141,7 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
         </ul>
       )}
       {candidatesBySlot.size > 0 && (
-        <div className="production-field" data-candidates>
+        <div className="production-field">
           <span className="production-field__label">{t('production.candidates')}</span>
           {[...candidatesBySlot].map(([slot, assetIds]) => (
             <fieldset key={slot} className="grid gap-1.5" disabled={busy}>
@@ -188,21 +184,3 @@ const ACTION_TEXTS: ReadonlyMap<string, string> = new Map([
   ['Generate / Curate Candidate', 'production.generateCurate'],
   ['Load Default Character / Manual Build', 'production.loadDefaultCharacter'],
 ]);
-
-/** Candidates stand below everything else: those that were just asked for come into view. */
-function useShownCandidates(candidates: CurationWork['candidatesBySlot']) {
-  const body = useRef<HTMLDivElement>(null);
-  const isAwaited = useRef(false);
-  useEffect(() => {
-    if (!isAwaited.current || candidates.size === 0 || !body.current) return;
-    isAwaited.current = false;
-    const list = body.current.querySelector<HTMLElement>('[data-candidates]');
-    if (list) body.current.scrollTop = list.offsetTop - body.current.offsetTop - 16;
-  }, [candidates]);
-  return {
-    body,
-    showNext: () => {
-      isAwaited.current = true;
-    },
-  };
-}
