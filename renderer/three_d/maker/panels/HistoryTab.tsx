@@ -10,7 +10,6 @@ import { useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { EmptyState, Skeleton } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { ThreeDHistoryRow } from '../state/useThreeDHistoryRows';
-import { useDrawnRows } from './useDrawnRows';
 
 interface HistoryTabProps {
   rows: readonly ThreeDHistoryRow[];
@@ -41,7 +40,6 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
   const [askedCount, setAskedCount] = useState(0);
   const newest = rows.filter((row) => !isFinished(row) || modelsOf(row.entry).length > 0);
   const shown = sortOrder === 'desc' ? newest : newest.toReversed();
-  const { drawn, rest } = useDrawnRows(shown);
   const bulk = useBulkSelection({
     scope,
     items: shown.filter(isFinished),
@@ -105,7 +103,7 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
               // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike.
               <Skeleton key={index} className="aspect-square" />
             ))}
-          {drawn.map((row) => {
+          {shown.map((row) => {
             const { key, entry, plugin, content } = row;
             const [model] = modelsOf(entry);
             const operation = OPERATIONS[content?.mode ?? ''];
@@ -142,7 +140,6 @@ export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownlo
             );
           })}
         </div>
-        {rest}
       </div>
       <DeleteSelectedDialog
         count={askedCount}

@@ -6,7 +6,6 @@ import { Field } from '../../kit/Field';
 import { stageableOutputs } from '../model/modelRules';
 import type { ThreeDMaker } from '../state/useThreeDMaker';
 import type { StagedAsset, ThreeDStaging } from '../state/useThreeDStaging';
-import { useDrawnRows } from './useDrawnRows';
 
 const MOST = 4;
 
@@ -19,7 +18,6 @@ export function StageTab({ entries, staging }: StageTabProps) {
   const { assets, adding, selectedId, notice } = staging;
   const selected = assets.find(({ id }) => id === selectedId);
   const candidates = useMemo(() => stageableOutputs(entries), [entries]);
-  const { drawn, rest } = useDrawnRows(candidates);
   return (
     <section className="production-panel">
       <div className="production-panel__body">
@@ -59,7 +57,7 @@ export function StageTab({ entries, staging }: StageTabProps) {
         {selected && <TransformFields asset={selected} staging={staging} />}
         <Field label={t('production.tabHistory')}>
           {candidates.length === 0 && <p className="production-hint">{t('production.stageEmptyDescription')}</p>}
-          {drawn.map((output) => {
+          {candidates.map((output) => {
             const isStaged = assets.some(({ sourceId }) => sourceId === output.id);
             return (
               <div key={output.id} className="maker-candidate">
@@ -86,7 +84,6 @@ export function StageTab({ entries, staging }: StageTabProps) {
               </div>
             );
           })}
-          {rest}
         </Field>
       </div>
     </section>
