@@ -1,7 +1,9 @@
-import { writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { drawPng } from '../renderer/sprite/testing/writeApng';
+import { artFile } from '../service/generation/art';
 import { Application, keptRecord, savedFiles, waitFor } from './application';
 
 // One model, from its picture on.
@@ -23,7 +25,7 @@ const tool = (name: string) => app.page.getByRole('toolbar').getByRole('button',
 const generate = () => button(/^Generate - \d+$/);
 const choosePicture = () => app.pickFiles('input[type=file][accept="image/*"]', [join(app.folder, 'hero.png')]);
 const history = () =>
-  keptRecord<{ entries: { id: string; outputs: { url: string }[] }[] }>(
+  keptRecord<{ entries: { id: string; outputs: { url: string; localPath?: string }[] }[] }>(
     join(folder, '.quorvel/plugins/three_d.ai_maker/history.json'),
   )?.entries ?? [];
 const models = () => savedFiles(join(folder, '3d'));
@@ -318,15 +320,56 @@ it('rigs the model and lets it walk on the spot', async () => {
   }
 });
 
-it('takes a picture from another plugin', async () => {
-  const { page } = app;
+it('takes a picture from another plugin, and makes a model from what people have retouched', async () => {
+  const { page, control } = app;
   await app.visit(`${page.url().split('?')[0]}?category=2d&plugin=image.artwork`);
   await page.getByRole('textbox', { name: 'Prompt' }).fill('A lantern keeper');
   await generate().click();
   await page.getByRole('img', { name: 'Saved locally' }).waitFor();
+  const [picture = ''] = savedFiles(join(folder, '2d'));
+  const retouched = drawPng(80, 64, 3);
+  writeFileSync(join(folder, '2d', picture), retouched);
   await page.getByRole('combobox', { name: 'Use in' }).click();
   await page.getByRole('option', { name: 'AI 3D maker' }).click();
   // Its name is another one until the service lists it.
   await page.getByRole('img', { name: /\.png$/ }).waitFor();
   await waitFor(() => generate().isEnabled(), 'the button');
+  await control.clearRequests();
+  await generate().click();
+  const [sent] = await control.waitForRequests('POST /plugins/3d-generator');
+  const sha256 = createHash('sha256').update(retouched).digest('hex');
+  expect(sent?.parts?.find(({ name }) => name === 'image')).toMatchObject({ sha256 });
+  await finished();
+});
+
+it('shows and copies a model as another program has left it, and never writes into its file', async () => {
+  const { page, control } = app;
+  await shown();
+  const newest = () => join(folder, '3d', history()[0]?.outputs[0]?.localPath?.replace(/^.*[\\/]/, '') ?? '');
+  await waitFor(() => existsSync(newest()) && newest().endsWith('.glb'), 'the saved model');
+  const file = newest();
+  const retouched = readFileSync(artFile('models/treasure-chest.glb'));
+  const copies = join(app.folder, 'copies');
+  mkdirSync(copies);
+  app.answerFolderDialogs(copies);
+  for (const left of [Buffer.from('version https://git-lfs.example/spec/v1'), retouched]) {
+    writeFileSync(file, left);
+    await control.clearRequests();
+    await button('Sound').click();
+    await page.getByRole('textbox').first().waitFor();
+    await page.goBack();
+    await tool('Download').click();
+    await shown();
+    expect(await app.alerts().count()).toBe(0);
+    expect(readFileSync(file).equals(left)).toBe(true);
+  }
+  expect((await control.requests()).filter(({ path }) => path.endsWith('.glb'))).toEqual([]);
+  await button('Download .glb').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('radio', { name: 'Choose folder' }).click();
+  await dialog.getByRole('button', { name: 'Browse' }).click();
+  await dialog.getByText(copies).waitFor();
+  await dialog.getByRole('button', { name: 'Save', exact: true }).click();
+  await dialog.waitFor({ state: 'detached' });
+  expect(savedFiles(copies).map((name) => readFileSync(join(copies, name)).equals(retouched))).toEqual([true]);
 });
