@@ -23,8 +23,7 @@ export const textsOnDisk = (
 ): TextFiles => ({
   read: async ({ id, name }) => {
     if (isPreviewableImage(name)) return { text: '', previewSrc: await readImagePreview(pictures, id, name) };
-    const file = await readSourceFile(fs, id);
-    return file.readonlyReason === 'encoding' && holdsNoText(name) ? { text: '', readonlyReason: 'type' } : file;
+    return holdsNoText(name) ? { text: '', readonlyReason: 'type' } : readSourceFile(fs, id);
   },
   write: async (id, text) => {
     // The folder for code may have been deleted, and is made again; the project's own never is.
