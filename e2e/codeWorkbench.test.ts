@@ -13,7 +13,7 @@ import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { lacks } from '../host/testing/lacks';
-import { Application, waitFor } from './application';
+import { Application, keptRecord, waitFor } from './application';
 
 // One project whose code is worked on from the first test to the last.
 let app: Application;
@@ -291,6 +291,8 @@ it('shows the file and the layout again that a window was closed with', async ()
   await splitter().focus();
   await app.page.keyboard.press('ArrowRight');
   const width = await splitter().getAttribute('aria-valuenow');
+  const layout = join(dirname(code), '.quorvel/plugins/code.godot/workspace.json');
+  await waitFor(() => keptRecord<{ leftWidth: number }>(layout)?.leftWidth === Number(width), 'the saved layout');
   await app.page.close({ runBeforeUnload: true });
   await app.restart();
   await app.visit(address);

@@ -6,7 +6,6 @@ import { gate } from '../../core/testing/gate';
 import { PROJECT_ASSET_DRAG, TREE_NODES_DRAG } from '../model/dragTypes';
 import type { ExplorerNode } from '../model/explorerNode';
 import { CodeExplorerPanel, type CodeExplorerPanelProps } from './CodeExplorerPanel';
-import { ROW_HEIGHT } from './ExplorerTreeRows';
 import { findExplorerNode, insertExplorerChild, removeExplorerNode, replaceExplorerNode } from './explorerTree';
 import { classifyFileKind } from './fileKinds';
 
@@ -291,11 +290,5 @@ describe('CodeExplorerPanel', () => {
     expect(shown()).toContain('49-50.gd');
     expect(shown().length).toBeLessThan(100);
     expect(document.activeElement).toBe(row('00-03.gd'));
-  });
-
-  it('begins where the file of the editor is', () => {
-    open({ activeFileId: 'r/z.txt' });
-    // The last of seven, in an area without a height.
-    expect(area().scrollTop).toBe(7 * ROW_HEIGHT);
   });
 });

@@ -16,14 +16,15 @@ import { useExplorerDrops } from './useExplorerDrops';
 import { useExplorerInput } from './useExplorerInput';
 import { type Naming, useExplorerNaming } from './useExplorerNaming';
 import { useExplorerOperations } from './useExplorerOperations';
-import { type ExplorerPlace, useExplorerSelection } from './useExplorerSelection';
+import { type ExplorerFolders, useExplorerSelection } from './useExplorerSelection';
 
-export interface CodeExplorerPanelProps extends ExplorerPlace {
+export interface CodeExplorerPanelProps extends ExplorerFolders {
   root: ExplorerNode;
   /** Where the folder lies. To be the panel's `key`, too. */
   rootPath: string;
   loading: boolean;
   width: number;
+  activeFileId: string | null;
   /** New entries go there. */
   selectedFolderId: string | null;
   onOpenFile(file: ExplorerNode): void;

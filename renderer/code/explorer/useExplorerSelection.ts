@@ -28,8 +28,7 @@ const without = (ids: ReadonlySet<string>, gone: Iterable<string>): ReadonlySet<
   return kept;
 };
 
-export interface ExplorerPlace {
-  activeFileId: string | null;
+export interface ExplorerFolders {
   /** The folders that people have closed. */
   collapsed: ReadonlySet<string>;
   onCollapse(change: (folders: ReadonlySet<string>) => ReadonlySet<string>): void;
@@ -37,7 +36,7 @@ export interface ExplorerPlace {
 
 export function useExplorerSelection(
   root: ExplorerNode,
-  { activeFileId, collapsed, onCollapse }: ExplorerPlace,
+  { collapsed, onCollapse }: ExplorerFolders,
   scroller: RefObject<HTMLElement | null>,
   /** Called when people open a folder that wasn't read whole. */
   onOpenPartial: (folder: ExplorerNode) => void,
@@ -88,16 +87,6 @@ export function useExplorerSelection(
     });
     return () => cancelAnimationFrame(frame);
   }, [wanted, scroller]);
-
-  // Once, when the explorer opens: it shows the file that people were working on.
-  const hasBegun = useRef(false);
-  useLayoutEffect(() => {
-    const area = scroller.current;
-    if (hasBegun.current || !area || activeFileId === null || rows.length === 0) return;
-    hasBegun.current = true;
-    const index = rows.findIndex(({ node }) => node.id === activeFileId);
-    bringIntoView(area, index);
-  }, [activeFileId, rows, scroller]);
 
   const focusRow = (id: string, index = indexOf(id)) => {
     setFocusedId(id);

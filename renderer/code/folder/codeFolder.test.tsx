@@ -178,19 +178,6 @@ describe('WorkbenchLayout', () => {
     expect(save.mock.lastCall?.[1]).toMatchObject({ leftWidth: 520, rightWidth: 280, bottomHeight: 220 });
   });
 
-  it('keeps what the window had no time to save when it closed', async () => {
-    const { layout } = await open(stored);
-    layout.keepTabs(tabs);
-    layout.resize('left', 420);
-    window.dispatchEvent(new Event('pagehide'));
-    const next = await open(stored);
-    expect(next.layout.state.getState().leftWidth).toBe(420);
-    next.layout.keepTabs(tabs);
-    await rest();
-    expect(next.save.mock.lastCall?.[1]).toEqual({ ...stored, leftWidth: 420 });
-    expect((await open(stored)).layout.state.getState().leftWidth).toBe(300);
-  });
-
   it('tries again after a save that failed', async () => {
     const { layout, save } = await open(stored);
     layout.keepTabs(tabs);

@@ -1,20 +1,16 @@
 // How people leave the workbench of a plugin: the sizes and panels, the editor's settings and the open tabs.
-import { z } from 'zod';
 import { createStore } from 'zustand';
 import type { CodeWorkspaceScope, CodeWorkspaceStates } from '../model/codeServices';
 import {
-  CodeWorkspaceState,
+  type CodeWorkspaceState,
   clampPanelSize,
   DEFAULT_EDITOR_PREFERENCES,
-  type EditorPreferences,
   WORKBENCH_PANEL_LIMITS,
   type WorkbenchPanels,
   type WorkbenchSide,
 } from '../model/codeWorkspaceState';
 
 const SAVE_DELAY_MS = 400;
-/** Where the page leaves what it had no time to save. */
-const LATE_KEY = 'quorvel_code_layouts_v1';
 
 type LayoutState = Required<Omit<CodeWorkspaceState, 'openFileIds' | 'activeFileId'>>;
 export type OpenTabs = Pick<CodeWorkspaceState, 'openFileIds' | 'activeFileId'>;
@@ -45,9 +41,6 @@ export class WorkbenchLayout {
     // The sizes come with them.
     void this.lastTabs;
     this.state.subscribe(() => this.changed());
-    globalThis.addEventListener?.('pagehide', () => {
-      if (this.isUnsaved()) keepLate(this.scope, this.current());
-    });
   }
 
   /** The tabs of the last visit; null without any. A layout that couldn't be read is read again for whoever asks again. */
@@ -74,10 +67,6 @@ export class WorkbenchLayout {
     this.state.setState({ panels });
   }
 
-  setEditor(editor: EditorPreferences): void {
-    this.state.setState({ editor });
-  }
-
   /** From now on these are the tabs to remember. */
   keepTabs({ openFileIds, activeFileId }: OpenTabs): void {
     this.tabs = { openFileIds, activeFileId };
@@ -92,18 +81,15 @@ export class WorkbenchLayout {
     if (!this.isUnsaved()) return;
     const layout = this.current();
     // On a full disk the next change tries again.
-    if (!(await this.states.save(this.scope, layout).catch(() => false))) return;
-    this.saved = JSON.stringify(layout);
-    keepLate(this.scope, null);
+    if (await this.states.save(this.scope, layout).catch(() => false)) this.saved = JSON.stringify(layout);
   }
 
   private async load(): Promise<OpenTabs | null> {
-    const late = readLate()[keyOf(this.scope)];
-    const stored = late ?? (await this.states.load(this.scope));
+    const stored = await this.states.load(this.scope);
     if (!stored) return null;
     const { openFileIds, activeFileId, ...layout } = stored;
     this.state.setState(layout);
-    this.saved = late ? '' : JSON.stringify({ ...this.state.getState(), openFileIds, activeFileId });
+    this.saved = JSON.stringify({ ...this.state.getState(), openFileIds, activeFileId });
     return { openFileIds, activeFileId };
   }
 
@@ -119,21 +105,4 @@ export class WorkbenchLayout {
   private current(): CodeWorkspaceState {
     return { ...this.state.getState(), openFileIds: [], activeFileId: null, ...this.tabs };
   }
-}
-
-const keyOf = ({ projectId, pluginType }: CodeWorkspaceScope): string => `${projectId}:${pluginType}`;
-
-function readLate(): Record<string, CodeWorkspaceState> {
-  try {
-    return z.record(z.string(), CodeWorkspaceState).parse(JSON.parse(localStorage.getItem(LATE_KEY) ?? '{}'));
-  } catch {
-    return {};
-  }
-}
-
-/** A closing page has no time to write a file: `localStorage` keeps the layout for the next visit. */
-function keepLate(scope: CodeWorkspaceScope, layout: CodeWorkspaceState | null): void {
-  const { [keyOf(scope)]: known, ...others } = readLate();
-  if (layout) localStorage.setItem(LATE_KEY, JSON.stringify({ ...others, [keyOf(scope)]: layout }));
-  else if (known) localStorage.setItem(LATE_KEY, JSON.stringify(others));
 }
