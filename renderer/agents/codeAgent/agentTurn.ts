@@ -48,11 +48,9 @@ export class AgentTurn extends AgentOperation {
   private patch: StreamingPatch | undefined;
   private answer: AgentAnswer | null = null;
   private pendingInteractionId: string | null = null;
-  /** The reply to an answer can take long: the next questions may come before it. */
-  private replyingTo: string | null = null;
   /** Questions that the service has its answers to. The stream asks them again after a restart. */
   private readonly answered: Set<string>;
-  /** Questions that are over in this run. The service may tell them once more. */
+  /** Questions that are over in this run. The service may tell them once more, also while it is told their answers. */
   private readonly done = new Set<string>();
   private endWork: () => void = () => {};
   /** Resolves when nothing that is still under way is wanted any more. */
@@ -133,7 +131,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   awaits(interactionId: string): boolean {
-    return this.taskId !== null && this.pendingInteractionId === interactionId && this.replyingTo !== interactionId;
+    return this.taskId !== null && this.pendingInteractionId === interactionId && !this.done.has(interactionId);
   }
 
   /** The user has answered the questions. What was said before them stands in the conversation. */
@@ -145,7 +143,6 @@ export class AgentTurn extends AgentOperation {
   ): Promise<void> {
     if (this.phase === 'waiting_curation') this.beginAfresh();
     this.phase = 'running';
-    this.replyingTo = interactionId;
     this.done.add(interactionId);
     this.owner.messageId = messageId;
     this.listener = listener;
@@ -156,7 +153,6 @@ export class AgentTurn extends AgentOperation {
     } catch (error) {
       this.fail(error);
     }
-    if (this.replyingTo === interactionId) this.replyingTo = null;
   }
 
   async apply({
