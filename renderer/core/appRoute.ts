@@ -14,6 +14,6 @@ export type AppRoute =
   | { name: 'workchannel'; projectId: string; workChannelId: string }
   | { name: 'global'; section: GlobalSection }
   /** The page of prices begins at its packs of credits for who has too few. */
-  | { name: 'account'; tab: AccountTab; part?: 'creditPacks' }
+  | { name: 'account'; tab: AccountTab }
   /** Any other address; `search` has no leading "?". */
   | { name: 'public'; pathname: string; search: string };

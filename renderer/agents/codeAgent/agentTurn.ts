@@ -1,5 +1,5 @@
 import { serviceNow } from '../../core/api/serviceClock';
-import { lacksCredits, mayHaveArrived } from '../../plugins/generation/generationErrors';
+import { mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
 import { failureText } from '../../ui';
 import type { StreamingPatch } from '../sessions/chatMessage';
@@ -197,12 +197,7 @@ export class AgentTurn extends AgentOperation {
   }
 
   fail(error: unknown, isUnasked = false): void {
-    this.giveOut({
-      status: 'error',
-      text: failureText(error),
-      ...(lacksCredits(error) && { lacksCredits: true }),
-      ...(isUnasked && { isUnasked }),
-    });
+    this.giveOut({ status: 'error', text: failureText(error), ...(isUnasked && { isUnasked }) });
   }
 
   loseHistory(): void {

@@ -37,7 +37,7 @@ export type AgentOutcome =
    * `code` "EVENT_REPLAY_RESET": the service no longer knows what happened in the turn. `isUnasked`: there was no model that
    * could have been asked.
    */
-  | { status: 'error'; text: string; code?: string; lacksCredits?: boolean; isUnasked?: boolean }
+  | { status: 'error'; text: string; code?: string; isUnasked?: boolean }
   | { status: 'cancelled'; text: string };
 
 /** Whoever has begun a turn, or takes it up after a restart, hears of it until its end. */

@@ -284,7 +284,7 @@ describe('a turn whose reply is lost', () => {
 
   it('has failed when the service can’t have got it', async () => {
     server.on('POST', '/agent', () => 402);
-    expect(await turn().outcome()).toMatchObject({ status: 'error', lacksCredits: true });
+    expect(await turn().outcome()).toMatchObject({ status: 'error' });
   });
 });
 

@@ -175,16 +175,12 @@ it('puts a requested draft in place of the text, as often as it is asked', async
 });
 
 it('takes back what could not be sent, unless something has been written since', async () => {
-  renderComposer({ conversation: 'c', filesProblem: 'Not yet.' });
+  renderComposer({ conversation: 'c' });
   const files = [new File(['x'], 'wave.png', { type: 'image/png' })];
   act(() => expect(giveBack('c', { text: 'Like this', files })).toBe(true));
   expect([text().value, chips()]).toEqual(['Like this', ['wave.png']]);
   act(() => expect(giveBack('c', { text: 'And this', files: [] })).toBe(false));
   expect(text().value).toBe('Like this');
-
-  expect([screen.getByRole('alert').textContent, sendButton().disabled]).toEqual(['Not yet.', true]);
-  await userEvent.click(screen.getByRole('button', { name: 'Remove wave.png' }));
-  expect([screen.queryByRole('alert'), sendButton().disabled]).toEqual([null, false]);
 });
 
 it('keeps what was sent until its conversation has it: the window can close at any moment', async () => {
@@ -226,34 +222,5 @@ it('keeps what was not sent in its conversation, also over a reload, and shows i
   await vi.waitFor(() => expect(text().value).toBe(''));
   unmount();
   expect(await write('b')).toEqual(['']);
-  setAccount(accountId);
-});
-
-it('says after a restart which files were attached, until they are there again or no longer wanted', async () => {
-  const { setAccount, accountId } = SessionStore.getState();
-  setAccount('ann');
-  const files = ['wave.png', 'notes.txt'].map((name) => new File(['x'], name));
-  const open = () => render(<ChatComposer busy={false} onSendInput={() => {}} conversation="files" />).unmount;
-  const restart = (unmount: () => void) => {
-    unmount();
-    // Nothing of it stays in the memory of the page.
-    setAccount('bob');
-    setAccount('ann');
-    return open();
-  };
-  const first = open();
-  await userEvent.upload(document.querySelector('input')!, files);
-  const second = restart(first);
-  expect([chips(), screen.getByRole('status').textContent]).toEqual([
-    [],
-    expect.stringMatching(/wave.png, notes.txt$/),
-  ]);
-  await userEvent.upload(document.querySelector('input')!, files[0]!);
-  expect(screen.getByRole('status').textContent).toMatch(/: notes.txt$/);
-  const third = restart(second);
-  expect(screen.getByRole('status').textContent).toMatch(/: notes.txt, wave.png$/);
-  await userEvent.click(screen.getByRole('button', { name: 'Close' }));
-  restart(third);
-  expect(screen.queryByRole('status')).toBeNull();
   setAccount(accountId);
 });

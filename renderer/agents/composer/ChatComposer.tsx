@@ -8,7 +8,6 @@ import type { ComposerVariant } from './ComposerLayout';
 import { ComposerTextArea } from './ComposerTextArea';
 import type { CodeReference } from './codeReferences';
 import { type KeptDraft, keepDraft, keptDraft, sendDraft, takeBackDrafts } from './keptDrafts';
-import { LostFiles } from './LostFiles';
 import { useComposerAttachments } from './useComposerAttachments';
 import { type DraftRequest, useComposerInput } from './useComposerInput';
 
@@ -23,8 +22,6 @@ interface ChatComposerProps {
   onSendInput?: (message: ComposerMessage) => unknown;
   /** Links stay in the text, for an agent that gets nothing else. */
   keepsLinks?: boolean;
-  /** Why no file can go with a message now. */
-  filesProblem?: string;
   /** Files that "@" offers. */
   referenceCandidates?: readonly { path: string }[];
   resolveCodeReference?: ComposerDraft['resolveCodeReference'];
@@ -47,7 +44,6 @@ export const ChatComposer = memo(function ChatComposer({
   onSend,
   onSendInput,
   keepsLinks = false,
-  filesProblem,
   referenceCandidates = NO_CANDIDATES,
   resolveCodeReference,
   pendingCodeReferences,
@@ -59,7 +55,7 @@ export const ChatComposer = memo(function ChatComposer({
 }: ChatComposerProps) {
   const [kept] = useState(() => (conversation === undefined ? null : keptDraft(conversation)));
   const context = useComposerAttachments({ kept, pendingCodeReferences, onPendingCodeReferencesChange });
-  const { attachments, codeReferences, externalUrls, lostFiles, error, hasContext, clearError, setError } = context;
+  const { attachments, codeReferences, externalUrls, error, hasContext, clearError, setError } = context;
   const input = useComposerInput({
     ...context,
     keptText: kept?.text,
@@ -70,8 +66,8 @@ export const ChatComposer = memo(function ChatComposer({
   const { draft, textAreaRef, suggestionOptionRefs, suggestions, activeSuggestionIndex, insertSuggestion } = input;
   useEffect(() => {
     if (conversation === undefined) return;
-    keepDraft(conversation, { text: draft, attachments, codeReferences, externalUrls, lostFiles });
-  }, [conversation, draft, attachments, codeReferences, externalUrls, lostFiles]);
+    keepDraft(conversation, { text: draft, attachments, codeReferences, externalUrls });
+  }, [conversation, draft, attachments, codeReferences, externalUrls]);
   const takeBack = useEffectEvent((draft: KeptDraft) => {
     input.replace(draft.text);
     context.replace(draft);
@@ -86,8 +82,7 @@ export const ChatComposer = memo(function ChatComposer({
   );
   const isUnderWay = useRef(false);
   const [isSending, setIsSending] = useState(false);
-  const isRefused = filesProblem !== undefined && attachments.length > 0;
-  const canSend = (draft.trim() !== '' || hasContext) && !busy && !isSending && !isRefused;
+  const canSend = (draft.trim() !== '' || hasContext) && !busy && !isSending;
 
   /** Resolves once what was sent is stored. */
   const clear = async (taken?: unknown) => {
@@ -123,14 +118,7 @@ export const ChatComposer = memo(function ChatComposer({
   return (
     <div className={classNames('flex w-full min-w-0 flex-col gap-2', !fullWidth && 'max-w-[820px]')}>
       <ComposerContextChips {...context} />
-      {lostFiles.length > 0 && <LostFiles names={lostFiles} onForget={context.forgetLostFiles} />}
-      <ComposerActionBar
-        variant={variant}
-        error={isRefused ? filesProblem : error}
-        canSend={canSend}
-        onSend={send}
-        addFiles={context.addFiles}
-      >
+      <ComposerActionBar variant={variant} error={error} canSend={canSend} onSend={send} addFiles={context.addFiles}>
         <ComposerTextArea
           ref={textAreaRef}
           value={draft}

@@ -1,9 +1,8 @@
 // What people have written to an agent and not sent yet. It waits for them in its conversation; texts and links do so
-// even when the application is closed meanwhile, and of files their names.
+// even when the application is closed meanwhile.
 import { z } from 'zod';
 import { createAccountStore } from '../../core/createAccountStore';
 import { DraftsOnDisk } from '../../core/draftsOnDisk';
-import { attachmentLabel } from './attachments';
 import { type ComposerContext, composerAttachments, type ExternalUrlChip } from './useComposerAttachments';
 
 export interface KeptDraft extends ComposerContext {
@@ -13,7 +12,6 @@ export interface KeptDraft extends ComposerContext {
 const StoredDraft = z.object({
   text: z.string(),
   externalUrls: z.array(z.object({ url: z.string(), label: z.string(), resourceType: z.enum(['image', 'file']) })),
-  lostFiles: z.array(z.string()).optional(),
 });
 const onDisk = new DraftsOnDisk('quorvel_agent_drafts_v1', StoredDraft);
 
@@ -36,17 +34,12 @@ function store(conversation: string): void {
   const unsent = [SentDrafts, KeptDrafts].flatMap((drafts) => drafts.getState()[conversation] ?? []);
   const text = unsent.flatMap((each) => each.text || []).join('\n');
   const externalUrls: ExternalUrlChip[] = unsent.flatMap((each) => each.externalUrls);
-  const lostFiles = unsent.flatMap(({ attachments, lostFiles = [] }) => [
-    ...lostFiles,
-    ...attachments.map(({ file }) => attachmentLabel(file)),
-  ]);
-  const isEmpty = !text && externalUrls.length + lostFiles.length === 0;
-  onDisk.keep(conversation, isEmpty ? null : { text, externalUrls, lostFiles });
+  onDisk.keep(conversation, text || externalUrls.length > 0 ? { text, externalUrls } : null);
 }
 
 export function keepDraft(conversation: string, draft: KeptDraft): void {
-  const { text, attachments, codeReferences, externalUrls, lostFiles = [] } = draft;
-  const isEmpty = !text && attachments.length + codeReferences.length + externalUrls.length + lostFiles.length === 0;
+  const { text, attachments, codeReferences, externalUrls } = draft;
+  const isEmpty = !text && attachments.length + codeReferences.length + externalUrls.length === 0;
   if (isEmpty && keptDraft(conversation) === null) return;
   KeptDrafts.setState({ [conversation]: isEmpty ? null : draft });
   store(conversation);
@@ -86,13 +79,10 @@ export function takeBackDrafts(conversation: string, take: (draft: KeptDraft) =>
 }
 
 /** For what could not be sent after all. False: something has been written since, which comes first. */
-export function giveBack(
-  conversation: string,
-  { text, files, lostFiles }: { text: string; files: readonly File[]; lostFiles?: readonly string[] },
-): boolean {
+export function giveBack(conversation: string, { text, files }: { text: string; files: readonly File[] }): boolean {
   const kept = keptDraft(conversation);
   if (kept !== null) return kept.text === text;
-  const draft = { ...NOTHING, externalUrls: [], text, attachments: composerAttachments(files), lostFiles };
+  const draft = { ...NOTHING, externalUrls: [], text, attachments: composerAttachments(files) };
   SentDrafts.setState({ [conversation]: null });
   keepDraft(conversation, draft);
   composers.get(conversation)?.(draft);

@@ -16,8 +16,6 @@ export interface ComposerContext {
   codeReferences: readonly CodeReference[];
   attachments: readonly ComposerAttachment[];
   externalUrls: readonly ExternalUrlChip[];
-  /** The names of files that were attached when the application was closed: only people can attach them again. */
-  lostFiles?: readonly string[];
 }
 
 interface GivenContext {
@@ -44,7 +42,6 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
   const [attachments, setAttachments] = useState<readonly ComposerAttachment[]>(kept?.attachments ?? []);
   const [externalUrls, setExternalUrls] = useState<readonly ExternalUrlChip[]>(kept?.externalUrls ?? []);
   const [ownReferences, setOwnReferences] = useState<readonly CodeReference[]>(kept?.codeReferences ?? []);
-  const [lostFiles, setLostFiles] = useState(kept?.lostFiles ?? []);
   const [error, setError] = useState<string | null>(null);
   const codeReferences = pendingCodeReferences ?? ownReferences;
 
@@ -57,7 +54,6 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
   const replace = (next: ComposerContext) => {
     setAttachments(next.attachments);
     setExternalUrls(next.externalUrls);
-    setLostFiles(next.lostFiles ?? []);
     updateCodeReferences(next.codeReferences);
   };
 
@@ -65,7 +61,6 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     attachments,
     codeReferences,
     externalUrls,
-    lostFiles,
     error,
     hasContext: attachments.length + codeReferences.length + externalUrls.length > 0,
     setError,
@@ -77,8 +72,6 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
       if (added.length === 0) return;
       const { files, problem } = admitAttachments(added, attachments.length);
       setAttachments((held) => [...held, ...composerAttachments(files)]);
-      const labels = new Set(files.map(attachmentLabel));
-      setLostFiles((lost) => lost.filter((name) => !labels.has(name)));
       setError(problem);
     },
 
@@ -97,7 +90,6 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     removeCodeReference: (reference: CodeReference) =>
       updateCodeReferences(codeReferences.filter((held) => !isSameReference(held, reference))),
     removeAttachment: (key: string) => setAttachments((held) => held.filter((attachment) => attachment.key !== key)),
-    forgetLostFiles: () => setLostFiles([]),
     removeExternalUrl: (url: string) => setExternalUrls((held) => held.filter((chip) => chip.url !== url)),
 
     reset: () => replace({ attachments: [], codeReferences: [], externalUrls: [] }),

@@ -25,17 +25,6 @@ it('says who speaks', () => {
   expect(screen.getByRole('article', { name: 'Agent' }).textContent).toBe('Storms.');
 });
 
-it('draws a long text that was pasted once somebody wants to see it', async () => {
-  const text = `Why does it end?\n\n${'A line of a log.\n'.repeat(5000)}**The end**`;
-  const { container } = show({ id: 'u', role: 'user', kind: 'text', text });
-  expect(container.textContent).toContain('Why does it end?');
-  expect(container.textContent!.length).toBeLessThan(1000);
-  await press('Show all');
-  expect(container.textContent).toContain('The end');
-  await press('Show less');
-  expect(container.textContent).not.toContain('The end');
-});
-
 it('says once what has come of a turn', () => {
   const news = (busy: boolean, ...messages: ChatMessage[]) => <AgentNews busy={busy} messages={messages} />;
   const answer: ChatMessage = { ...assistant, kind: 'text', text: 'Islands.' };

@@ -1,7 +1,5 @@
 import { memo, type ReactNode } from 'react';
-import { NavigationStore } from '../../core/routes/navigationStore';
-import { useTranslation, useUiText } from '../../text';
-import { Button } from '../../ui';
+import { useUiText } from '../../text';
 import { ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { ContextChip } from '../composer/ContextChip';
 import { codeReferenceLabel } from '../composer/codeReferences';
@@ -13,7 +11,6 @@ import { attachmentKind } from './chatFiles';
 import { MarkdownMessageText } from './MarkdownMessageText';
 import { EditedPath } from './messageBadges';
 import { PatchApprovalCard } from './PatchApprovalCard';
-import { SentText } from './SentText';
 import { StreamingPatchPreview } from './StreamingPatchPreview';
 
 /** What people can do with messages. The caller writes the outcome into the records. */
@@ -45,7 +42,7 @@ export const ChatMessageView = memo(({ message, growing, closed, ...actions }: C
   if (message.role === 'user') {
     return (
       <ChatBubble author="user" chips={<SentContext {...message} />}>
-        {message.text && <SentText text={message.text} />}
+        {message.text && <MarkdownMessageText text={message.text} />}
       </ChatBubble>
     );
   }
@@ -82,7 +79,6 @@ function MessageExtra({
 }: MessageActions & Pick<ChatMessageViewProps, 'closed'> & { message: AssistantMessage }): ReactNode {
   switch (message.kind) {
     case 'text':
-      if (message.lacksCredits) return <BuyCredits />;
       return message.streamingPatch && <StreamingPatchPreview patch={message.streamingPatch} />;
     case 'choices':
       return <Choices message={message} onChoose={actions.onChoose} />;
@@ -111,15 +107,6 @@ function MessageExtra({
     case 'edits':
       return <Edits edits={message.edits} onOpenFile={actions.onOpenFile} />;
   }
-}
-
-function BuyCredits() {
-  const { t } = useTranslation();
-  return (
-    <Button size="sm" variant="subtle" onClick={() => NavigationStore.getState().openCreditPacks()}>
-      {t('billing.creditPacks')}
-    </Button>
-  );
 }
 
 function Choices({ message, onChoose }: { message: ChoicesMessage } & Pick<MessageActions, 'onChoose'>) {

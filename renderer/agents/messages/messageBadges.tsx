@@ -49,18 +49,12 @@ export function EditedPath({ action, path }: { action: 'created' | 'edited' | 'd
 }
 
 function MarkedPath({ mark, isRemoval, path }: { mark: string; isRemoval: boolean; path: string }) {
-  const nameStart = path.lastIndexOf('/') + 1;
   return (
     <span title={path} className="flex min-w-0 items-baseline gap-2 font-mono text-label">
       <b className={classNames('flex-none', isRemoval ? 'text-danger' : 'text-success')}>{mark}</b>
-      {/* The file's name can always be read: its folder gives way, and then goes above it. */}
-      <span className="flex min-w-0 flex-wrap">
-        {nameStart > 0 && (
-          <span dir="rtl" className="max-w-full truncate text-left">
-            <bdi dir="ltr">{path.slice(0, nameStart)}</bdi>
-          </span>
-        )}
-        <span className="min-w-0 [overflow-wrap:anywhere]">{path.slice(nameStart)}</span>
+      {/* The ellipsis stands at the beginning: files of one folder differ at the end. */}
+      <span dir="rtl" className="truncate">
+        <bdi dir="ltr">{path}</bdi>
       </span>
     </span>
   );

@@ -1,7 +1,7 @@
 // What is said in a conversation with an agent: one record for every item that the screen shows.
 //
 // The schemas read what is stored. They drop the keys that they don't name, so that what only matters while a turn runs
-// (`streamingPatch`, `turnState`, `lacksCredits`) never comes back from the disk.
+// (`streamingPatch`, `turnState`) never comes back from the disk.
 import { z } from 'zod';
 import { AgentPatch, PatchChange } from '../codeAgent/agentPatch';
 
@@ -148,8 +148,6 @@ export type AssistantTextMessage = z.infer<typeof AssistantText> & {
   streamingPatch?: StreamingPatch;
   /** Set where a turn has ended without an answer; "unconfirmed" where nobody knows whether there is one. */
   turnState?: 'failed' | 'cancelled' | 'unconfirmed';
-  /** It has failed because nothing was left to pay it with. */
-  lacksCredits?: boolean;
 };
 
 export type ChatMessage =

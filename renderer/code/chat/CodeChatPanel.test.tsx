@@ -100,7 +100,7 @@ it('goes on with what was stopped, and tries that again when it fails', async ()
 it('tries a question again for whoever comes back with credits', async () => {
   const project = newProject();
   const leave = openChat(project);
-  await turn(type('Jump?'), { status: 'error', text: 'No credits.', lacksCredits: true });
+  await turn(type('Jump?'), { status: 'error', text: 'No credits.' });
   leave();
   openChat(project);
   await turn(() => press('Retry'), { status: 'unconfirmed' });

@@ -173,12 +173,12 @@ export function outcomeToMessage(id: string, outcome: AgentOutcome, userQuery: s
     case 'cancelled':
       return withWritten(written, textMessage(id, inTheirLanguage(outcome.text), 'cancelled'));
     case 'error':
-      return withWritten(written, {
-        ...(outcome.isUnasked
+      return withWritten(
+        written,
+        outcome.isUnasked
           ? failureMessage(id, outcome.text, 'failed')
-          : textMessage(id, inTheirLanguage(outcome.text), 'failed')),
-        ...(outcome.lacksCredits && { lacksCredits: true }),
-      });
+          : textMessage(id, inTheirLanguage(outcome.text), 'failed'),
+      );
   }
 }
 

@@ -19,7 +19,6 @@ interface NavigationState {
   setProjectWorkspaceTab(workspaceTab: WorkspaceTab): void;
   openGlobal(section: GlobalSection): void;
   openAccount(tab?: AccountTab): void;
-  openCreditPacks(): void;
 }
 
 export const NavigationStore = create<NavigationState>()((set, get) => ({
@@ -69,5 +68,4 @@ export const NavigationStore = create<NavigationState>()((set, get) => ({
     if (tab === 'validation') set({ route: { name: 'account', tab } });
     else get().navigatePath(ACCOUNT_PATHS[tab]);
   },
-  openCreditPacks: () => set({ route: { name: 'account', tab: 'pricing', part: 'creditPacks' } }),
 }));

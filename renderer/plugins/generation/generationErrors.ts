@@ -97,6 +97,3 @@ export class GenerationEnded extends ExplainedError {
     this.isCancelled = status === 'cancelled';
   }
 }
-
-/** The request costs more than there is. */
-export const lacksCredits = (failure: unknown): boolean => failure instanceof ApiError && failure.status === 402;

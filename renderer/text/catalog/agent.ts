@@ -61,11 +61,6 @@ export const agent = {
   ],
   documentFiles: ['Documents ({{count}})', '문서 ({{count}})', 'Documents ({{count}})'],
   imageFiles: ['Images ({{count}})', '이미지 ({{count}})', 'Images ({{count}})'],
-  attachAgain: [
-    'The application was closed meanwhile. Please attach again: {{files}}',
-    '그 사이 앱이 종료되었습니다. 다시 첨부해 주세요: {{files}}',
-    'L’application a été fermée entre-temps. Veuillez joindre à nouveau : {{files}}',
-  ],
   downloadFile: ['Download file', '파일 다운로드', 'Télécharger le fichier'],
   noDocumentFiles: [
     'No document files yet.',

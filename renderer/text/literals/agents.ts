@@ -26,8 +26,6 @@ export const agents: FeatureLiterals = {
     ['Download', '다운로드'],
     ['Open', '열기', 'Ouvrir'],
     ['Show image', '이미지 보기', 'Afficher l’image'],
-    ['Show all', '전체 보기', 'Tout afficher'],
-    ['Show less', '접기', 'Réduire'],
     [
       'The selected model or reasoning effort is no longer available. Refresh the model list.',
       '선택한 모델 또는 추론 수준을 더 이상 사용할 수 없습니다. 모델 목록을 새로고침하세요.',

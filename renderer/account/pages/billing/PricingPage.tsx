@@ -3,7 +3,6 @@ import { Tag } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { ACCOUNT_PATHS } from '../../../core/routes/appPaths';
 import { navigateTo } from '../../../core/routes/navigateTo';
-import { NavigationStore } from '../../../core/routes/navigationStore';
 import { loginPathWithRedirect } from '../../../core/routes/routeAccess';
 import { useServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
@@ -27,7 +26,6 @@ export function PricingPage() {
   const language = useUiLanguage();
   const accountId = SessionStore((state) => state.accountId);
   const say = useSourceText();
-  const beginsAtCredits = NavigationStore(({ route }) => route.name === 'account' && route.part === 'creditPacks');
   const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
   const [asked, setAsked] = useState<BillingAction | null>(null);
   const { operation, running, start, dismiss } = useBillingOperation();
@@ -92,7 +90,6 @@ export function PricingPage() {
         )}
       </div>
       <PricingLayout
-        beginsAtCredits={beginsAtCredits}
         cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
           <Button
             key={one}

@@ -104,17 +104,13 @@ const uploaded = {
 };
 
 describe('the end of a turn', () => {
-  it.each([
-    ['failed', { error: 'Out of coal.' }, 'Out of coal.'],
-    ['timeout', {}, 'The planning job could not be completed.'],
-    ['cancelled', {}, 'The planning job could not be completed.'],
-  ])('is a failure after "%s"', async (status, data, reason) => {
+  it.each(['failed', 'timeout', 'cancelled'])('is a failure after "%s"', async (status) => {
     const turn = say();
     await whenSent();
     stream.emit('error', 40);
     stream.emit('completed', 39, { text: 'The turn before.' });
-    stream.emit(status, 40, data);
-    await expect(turn).rejects.toThrow(reason);
+    stream.emit(status, 40);
+    await expect(turn).rejects.toThrow('The planning job could not be completed.');
     expect(stream.listenerCount).toBe(0);
   });
 

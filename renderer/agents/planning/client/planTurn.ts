@@ -2,7 +2,7 @@
 import type { PluginStreamEvent } from '../../../core/pluginStreamEvent';
 import { awaitStream } from '../../../plugins/generation/awaitOutcome';
 import { isOutcome } from '../../../plugins/generation/correlation';
-import { GenerationEnded, GenerationResultUnconfirmed } from '../../../plugins/generation/generationErrors';
+import { GenerationResultUnconfirmed } from '../../../plugins/generation/generationErrors';
 import { PluginStreamEventData } from '../../../plugins/generation/serviceReplies';
 import type { StreamLog } from '../../../plugins/generation/streamLog';
 import { asFields, textOf } from '../../codeAgent/fields';
@@ -92,8 +92,7 @@ export function planTurnResult(
   { pendingCuration: _, ...state }: PlanningState,
 ): PlanTurnResult {
   const { status, data, work_channel_message_id } = event;
-  const failed = () =>
-    new PlanTurnFailed(new GenerationEnded(event).reason ?? planText('Plan 작업을 완료하지 못했습니다.'));
+  const failed = () => new PlanTurnFailed(planText('Plan 작업을 완료하지 못했습니다.'));
   const messageId = work_channel_message_id ?? workChannelMessageId;
   // The place of an answer can be that of the questions: its own number comes with what follows it.
   const saidId = answered === undefined ? workChannelMessageId : messageId;

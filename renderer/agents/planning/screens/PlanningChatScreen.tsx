@@ -238,7 +238,6 @@ export function PlanningChatScreen({
                 fullWidth
                 keepsLinks
                 variant="planning"
-                filesProblem={chat.takesFiles ? undefined : '첨부파일은 게임 기획 대화를 시작한 뒤 사용할 수 있습니다.'}
                 placeholder={t('agent.composerPlaceholder')}
                 busy={busy || chat.historyBlocked || !models.ready}
                 onSend={sendPrompt}

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { useTranslation, useUiLanguage } from '../../../text';
 import { ConversationHistoryList } from './ConversationHistoryList';
 import { ConversationStatusBadge, conversationHistoryLabels } from './conversationStatus';
@@ -20,9 +19,6 @@ const plain = (text: string) => text.replace(/^(?:#{1,6}|>|[-*+]) /gm, '').repla
 /** Lists need an id for the chat that has none. */
 const itemId = (id: string | null) => id ?? 'default';
 
-/** Hundreds at once would hold up the page: the others are drawn as people come to them. */
-const DRAWN_AT_ONCE = 40;
-
 export function PlanningConversationList({
   entries,
   loading,
@@ -34,10 +30,9 @@ export function PlanningConversationList({
 }: PlanningConversationListProps) {
   const { t } = useTranslation();
   const labels = conversationHistoryLabels(useUiLanguage());
-  const [reached, setReached] = useState(DRAWN_AT_ONCE);
   return (
     <ConversationHistoryList
-      items={entries.slice(0, reached).map(({ id, name, updatedAt, messageCount, preview, status }) => ({
+      items={entries.map(({ id, name, updatedAt, messageCount, preview, status }) => ({
         id: itemId(id),
         // The name that every new conversation gets.
         name: name === 'New Chat' ? labels.newChat : name,
@@ -48,8 +43,6 @@ export function PlanningConversationList({
       }))}
       activeId={itemId(activeChannelId)}
       loading={loading}
-      hasMore={reached < entries.length}
-      onLoadMore={() => setReached(reached + DRAWN_AT_ONCE)}
       creating={creatingChat}
       error={creationError}
       labels={labels}

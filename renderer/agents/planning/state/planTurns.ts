@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 import { serviceNow } from '../../../core/api/serviceClock';
-import { GenerationUnanswered, lacksCredits } from '../../../plugins/generation/generationErrors';
+import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { giveBack } from '../../composer/keptDrafts';
 import { turnFailureText } from '../../messages/turnFailureText';
 import type { AssistantTextMessage, ChatMessage } from '../../sessions/chatMessage';
@@ -223,7 +223,7 @@ export class PlanTurns {
     const hasArrived = turnId !== undefined || error instanceof PlanTurnFailed;
     const isRefused = !hasArrived && !said.isTakenUp && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
-    const note = { ...failureNote(error), ...(lacksCredits(error) && { lacksCredits: true }) };
+    const note = failureNote(error);
     documents.endTurn(error instanceof PlanTurnFailed);
     if (this.run !== run) {
       // People have gone on with the answer that there was. Only the service can say that more would have come.
@@ -253,9 +253,8 @@ export class PlanTurns {
     const said = messages.all.find(({ id }) => id === messageId);
     documents.endTurn();
     this.end({ phase: 'idle' });
-    const lostFiles = said?.role === 'user' ? said.attachments?.map(({ label }) => label) : undefined;
     const isBack =
-      questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [], lostFiles }));
+      questionsId !== undefined || (said && giveBack(chatScopeKey(context), { text: said.text, files: [] }));
     if (isBack) messages.change((all) => takenBack(all, messageId, questionsId));
     else if (said) {
       // The composer holds what was written since.

@@ -25,10 +25,5 @@ export function usePlanningChat(
     [said, answer, notes],
   );
   const files = useMemo(() => said.flatMap((message) => (message.kind === 'files' ? message.files : [])), [said]);
-  // The service takes files only for a conversation that it has.
-  const takesFiles =
-    history.historyBlocked ||
-    !services.planningAgent.listConversations ||
-    said.some(({ workChannelMessageId }) => workChannelMessageId !== undefined);
-  return { ...history, ...documents, ...turns, messages, files, takesFiles };
+  return { ...history, ...documents, ...turns, messages, files };
 }
