@@ -62,13 +62,22 @@ it('fails when a file can’t be read: the agent would take it for missing', asy
   await expect(sources.resolveQueries([query('a.gd', { query: 'one' })])).rejects.toThrow('EACCES');
 });
 
-it('gives the agent no letters that are lost: a text in another encoding goes as the file that it is', async () => {
+it.each([
+  ['EUC-KR', [0xc7, 0xd1, 0xb1, 0xdb], 'var one'],
+  ['Shift-JIS', [0x93, 0xfa, 0x96, 0x7b], 'var one'],
+  ['Windows-1252', [0xe9], 'var one'],
+  ['UTF-16', null, undefined],
+])('gives the agent no letters that are lost: a text in %s goes as the file that it is', async (_, word, readable) => {
   const { fs, sources } = await openFolder();
-  const bytes = new Uint8Array([...new TextEncoder().encode('var one\n# '), 0xe9, 10]);
+  const bytes = word
+    ? new Uint8Array([...Buffer.from('var one\n# '), ...word, 10])
+    : new Uint8Array([0xff, 0xfe, ...Buffer.from('var one\nvar two\n', 'utf16le')]);
   fs.readFiles = async () => [bytes];
-  const sent = vi.fn(async (file: File) => ({ attachmentId: `${file.size}` }));
-  const asked = [query('a.gd'), query('a.gd', { startLine: 1 }), query('a.gd', { startLine: 2 })];
-  const [whole, first, second] = await sources.resolveQueries(asked, sent);
-  expect(whole?.matches).toMatchObject([{ attachmentId: `${bytes.length}` }]);
-  expect([first?.matches, second?.matches]).toMatchObject([[{ content: 'var one' }], []]);
+  const sent: File[] = [];
+  const deliver = async (file: File) => ({ attachmentId: `${sent.push(file)}` });
+  const asked = [query('a.gd'), query('a.gd', { startLine: 1, endLine: 1 }), query('a.gd', { startLine: 2 })];
+  const [, first, second] = await sources.resolveQueries(asked, deliver);
+  expect(new Uint8Array(await sent[0]!.arrayBuffer())).toEqual(bytes);
+  expect(first?.matches.map((match) => 'content' in match && match.content)).toEqual(readable ? [readable] : []);
+  expect(second?.matches).toEqual([]);
 });

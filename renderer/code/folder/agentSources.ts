@@ -106,9 +106,9 @@ function isWithheld(path: string): boolean {
   return isOutside || segments.some((name) => SKIPPED_PROJECT_DIRS.has(name)) || SKIPPED_ROOT_FILES.has(path);
 }
 
-/** A picture has no lines, and a text in another encoding only those without letters that are lost. */
+/** A picture has no lines, and a text in another encoding only those that are the same in UTF-8. */
 const isReadable = ({ content, sourceFile }: SourceFile, lines: string) =>
-  !sourceFile || (content !== '' && !lines.includes('\ufffd'));
+  !sourceFile || (content !== '' && !/[\0\ufffd]/.test(lines));
 
 async function answer(
   query: CodeQuery,
