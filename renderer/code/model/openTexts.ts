@@ -18,8 +18,8 @@ export interface OpenTexts {
   /** A lock for whoever changes the files themselves: saves wait until the change is over. */
   whileNothingIsWritten<T>(change: () => Promise<T>): Promise<T>;
   /**
-   * For whoever has written the file in another way; without a text it is gone. A text without edits follows. One with edits
-   * stays as it is, unless `rebase` puts the same change into it.
+   * For whoever has written the file in another way; without a text it is gone. A text without edits follows, and one with
+   * edits is merged with it. It stays as it is where both have changed the same.
    */
-  fileWritten(id: string, text: string | undefined, rebase?: (content: string) => string | undefined): void;
+  fileWritten(id: string, text: string | undefined): void;
 }

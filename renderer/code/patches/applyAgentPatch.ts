@@ -6,8 +6,7 @@ import type { CodeFolder, CodeGraph, ExplorerFileSystem } from '../model/codeSer
 import { isFileDirty, type OpenFile } from '../model/openFile';
 import type { OpenTexts } from '../model/openTexts';
 import { type PatchApproval, PatchConflict, PatchWithheld } from '../model/sourceBundle';
-import { keepLineEnds } from '../texts/lineEnds';
-import { applyUnifiedPatches, type ProposedChange } from './applyUnifiedPatches';
+import type { ProposedChange } from './applyUnifiedPatches';
 import { assertAllFit } from './assertAllFit';
 import type { GivenTexts } from './givenTexts';
 import { HalfPatchedError, patchFolder } from './patchFolder';
@@ -41,16 +40,6 @@ export const unsavedTexts = (rootPath: string, texts: Pick<OpenTexts, 'all'>) =>
       const path = relativeCodePath(rootPath, id);
       return path === null ? [] : [{ path, content }];
     });
-
-/** A text with the same changes as its file; nothing when they don't fit any more. */
-function patchedText(changes: readonly ProposedChange[], content: string): string | undefined {
-  try {
-    const patched = applyUnifiedPatches(changes, [{ path: changes[0]?.path ?? '', content }]).at(-1)?.content;
-    return patched && keepLineEnds(content, patched);
-  } catch {
-    return undefined;
-  }
-}
 
 /** A change that doesn't fit a saved text was made for the edits in it, which are still there: people can approve it again. */
 function besideEdits(failure: unknown, isForEdits: (place: number) => boolean): unknown {
@@ -120,11 +109,7 @@ export async function applyAgentPatch(
     });
     await journal.end();
     const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
-    for (const [fileId, content] of contents) {
-      const own = changes.filter(({ path }) => fileIdOf(path) === fileId);
-      // What was typed while it was written stays.
-      texts.fileWritten(fileId, content, (typed) => patchedText(own, typed));
-    }
+    for (const [fileId, content] of contents) texts.fileWritten(fileId, content);
     return results;
   });
   if (approval) given.addMade(changes, approval.proposedAt);

@@ -1,5 +1,5 @@
+import { BYTE_ORDER_MARK, joinLines, splitLines } from '../texts/textLines';
 import type { ParsedFilePatch, PatchHunk } from './parseUnifiedDiff';
-import { BYTE_ORDER_MARK, joinLines, splitLines } from './textLines';
 import { UnifiedPatchError } from './unifiedPatchError';
 
 /** Changes a text as its diff says, or fails: a place that isn't clear is never guessed. `path` is for the message. */

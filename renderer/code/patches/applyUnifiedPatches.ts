@@ -1,6 +1,6 @@
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
+import { mergeTexts } from '../texts/mergeTexts';
 import { applyFilePatch } from './applyFilePatch';
-import { mergeTexts } from './mergeTexts';
 import { parseUnifiedDiff } from './parseUnifiedDiff';
 import { normalizePatchPath, patchTarget } from './patchPaths';
 import { ChangedSinceError, UnifiedPatchError } from './unifiedPatchError';
@@ -58,13 +58,13 @@ function applyChange(change: ProposedChange, text: string | undefined): PatchedF
     if (text !== undefined) throw new UnifiedPatchError(`File already exists: ${path}.`);
     return { path, operation, content: applyFilePatch(change.path, patch, '') };
   }
+  if (text === undefined) throw new UnifiedPatchError(`File does not exist: ${path}.`);
   const { base = text } = change;
-  if (base === undefined) throw new UnifiedPatchError(`File does not exist: ${path}.`);
   const patched = applyFilePatch(change.path, patch, base);
   if (operation === 'delete' && patched !== '') {
     throw new UnifiedPatchError(`Delete patch does not remove the whole file: ${path}.`);
   }
-  const content = text === undefined ? null : text === base ? patched : mergeTexts(base, patched, text);
+  const content = text === base ? patched : mergeTexts(base, patched, text);
   if (content === null || (operation === 'delete' && content !== '')) throw new ChangedSinceError();
   return operation === 'delete' ? { path, operation } : { path, operation, content };
 }

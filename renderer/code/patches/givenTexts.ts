@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import type { UnsavedWork } from '../../core/ports/unsavedWork';
 import { UnsavedCopy } from '../../core/unsavedCopy';
+import { BYTE_ORDER_MARK, splitLines } from '../texts/textLines';
 import { applyUnifiedPatches, type PatchedFile, type ProposedChange } from './applyUnifiedPatches';
 import { parseUnifiedDiff } from './parseUnifiedDiff';
 import { patchTarget } from './patchPaths';
-import { BYTE_ORDER_MARK, splitLines } from './textLines';
 
 const KeptText = z.object({ path: z.string(), at: z.number(), piece: z.string() });
 

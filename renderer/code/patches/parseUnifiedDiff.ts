@@ -1,6 +1,6 @@
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
+import { splitLines } from '../texts/textLines';
 import { normalizePatchPath } from './patchPaths';
-import { splitLines } from './textLines';
 import { UnifiedPatchError } from './unifiedPatchError';
 
 /** One place of a file where lines change. */

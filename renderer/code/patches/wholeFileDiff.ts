@@ -1,4 +1,4 @@
-import { splitLines } from './textLines';
+import { splitLines } from '../texts/textLines';
 
 /** Tells a change as a diff that replaces all lines, so that it goes the way of every other patch. */
 export function buildWholeFileDiff(path: string, oldText: string, newText: string): string {

@@ -10,6 +10,8 @@ import type { OpenTexts } from '../model/openTexts';
 import type { SourceFile } from '../services/readSourceFile';
 import { failedSave } from './failedSave';
 import type { KeptTexts } from './keptTexts';
+import { keepLineEnds } from './lineEnds';
+import { mergeTexts } from './mergeTexts';
 import { OpenText } from './openText';
 import { isWrittenByEngine } from './writtenByEngine';
 
@@ -211,7 +213,7 @@ export class FolderTexts implements OpenTexts {
     return changing;
   }
 
-  fileWritten(id: string, text: string | undefined, rebase?: (content: string) => string | undefined): void {
+  fileWritten(id: string, text: string | undefined): void {
     const open = this.find(id);
     if (!open) return;
     const isDirty = isFileDirty(open);
@@ -220,11 +222,11 @@ export class FolderTexts implements OpenTexts {
       if (!isDirty) this.close([id]);
       return;
     }
-    const content = isDirty ? rebase?.(open.content) : text;
-    // Else the next save finds another text in the file, and asks.
-    if (content === undefined) return;
+    const content = isDirty ? mergeTexts(open.savedContent, text, open.content) : text;
+    // The next save finds another text in the file, and asks.
+    if (content === null) return;
     open.fileHolds(text);
-    open.change(content);
+    open.change(keepLineEnds(isDirty ? open.content : text, content));
     this.show();
   }
 

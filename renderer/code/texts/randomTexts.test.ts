@@ -5,6 +5,8 @@ import { isFileDirty } from '../model/openFile';
 import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import { folderOfTexts } from '../testing/folderOfTexts';
 import type { FolderTexts } from './folderTexts';
+import { keepLineEnds } from './lineEnds';
+import { mergeTexts } from './mergeTexts';
 
 vi.mock('../editor/monaco', async () => (await import('../testing/editorInNode')).editorInNode());
 vi.mock('../editor/editorWorkers', () => ({ createEditorWorker: () => ({ postMessage() {}, terminate() {} }) }));
@@ -211,14 +213,16 @@ class Session {
     const id = this.one(this.disk.keys());
     if (!id) return;
     const text = this.texts.find(id);
-    const content = this.newText();
+    const content = `# patched\n${this.disk.get(id)}`;
     await this.fs.writeFile(id, content);
     this.disk.set(id, content);
-    if (text && (!isFileDirty(text) || text.savedContent !== content)) {
-      this.have.set(id, isFileDirty(text) ? `${this.have.get(id)}# patched` : content);
+    const have = this.have.get(id)!;
+    const merged = text && isFileDirty(text) ? mergeTexts(text.savedContent, content, have) : content;
+    if (text && merged !== null) {
+      this.have.set(id, isFileDirty(text) ? keepLineEnds(have, merged) : content);
       this.known.set(id, content);
     }
-    this.texts.fileWritten(id, content, (typed) => `${typed}# patched`);
+    this.texts.fileWritten(id, content);
   }
 
   private discard(): void {

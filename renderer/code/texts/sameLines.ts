@@ -8,15 +8,14 @@ interface Part {
   to: number;
 }
 
-/** A line diff: the lines that two texts have in common, in their order. Of two equal lines each stays in its function. */
+/** A line diff: the lines that two texts have in common, in their order. */
 export function sameLines(old: Lines, now: Lines): Pair[] {
-  const [before, after] = withHeads(old, now);
   const same: Pair[] = [];
   const find = (from: number, to: number, start: number, end: number) => {
     if (from === to || start === end) return;
     const parts = [
-      { lines: before, from, to },
-      { lines: after, from: start, to: end },
+      { lines: old, from, to },
+      { lines: now, from: start, to: end },
     ] as const;
     const only = longestRising(onlyOnes(...parts));
     const sure = only.length > 0 ? only : sameAtEnds(...parts);
@@ -31,23 +30,6 @@ export function sameLines(old: Lines, now: Lines): Pair[] {
   };
   find(0, old.length, 0, now.length);
   return same;
-}
-
-/** The lines, each with the name of its function, or with its section of a scene, where the other text has it there, too. */
-function withHeads(old: Lines, now: Lines): [Lines, Lines] {
-  const [oldNamed, nowNamed] = [underHeads(old), underHeads(now)];
-  const shared = (lines: Lines, named: Lines, others: ReadonlySet<string>) =>
-    lines.map((line, at) => (others.has(named[at]!) ? named[at]! : line));
-  return [shared(old, oldNamed, new Set(nowNamed)), shared(now, nowNamed, new Set(oldNamed))];
-}
-
-function underHeads(lines: Lines): string[] {
-  const isHead = lines.some((line) => line.startsWith('[')) ? /^\[/ : /^\S/;
-  let head = '';
-  return lines.map((line) => {
-    if (isHead.test(line)) head = line.replace(/\(.*/, '');
-    return line.trim() ? `${head}\n${line}` : line;
-  });
 }
 
 /** Lines that are unique in both parts, in the order of the new one: an empty line or a bracket could be any other. */

@@ -1,0 +1,78 @@
+// @vitest-environment node
+import { expect, it } from 'vitest';
+import { mergeTexts } from './mergeTexts';
+
+const script = (...functions: string[]) => `extends Node\n\n\n${functions.join('\n\n')}`;
+const scene = (resources: string, nodes: string) =>
+  `[gd_scene format=3]\n\n[ext_resource path="res://a.png" id="1"]\n${resources}\n[node name="Boat" type="Node2D"]\n${nodes}`;
+const picture = (id: number, type = 'png') => `[ext_resource path="res://${id}.${type}" id="${id}"]\n`;
+const node = (name: string, type = 'Node2D') => `\n[node name="${name}" type="${type}" parent="."]\n`;
+
+const jump = 'func jump():\n\tup()\n\n\tland()\n';
+const duck = 'func duck():\n\tdown()\n\n\tland()\n';
+const fly = '## As a bird.\nfunc fly():\n\tup()\n\n\tland()\n';
+const [mine, shout] = ['\tmine()\n', '\tshout()\n'];
+const leap = jump.replace('jump', 'leap');
+const softDuck = duck.replace('land()', 'land(2)');
+
+const agent = {
+  'adds a function at the end': [script(jump, duck), script(jump, duck, fly)],
+  'adds a line to a function': [script(jump, duck), script(jump + shout, duck)],
+  'changes a line that is there twice': [script(jump, duck), script(jump, softDuck)],
+  'deletes a function': [script(jump, duck), script(jump)],
+  'adds a resource': [scene('', ''), scene(picture(2), '')],
+  'adds a node': [scene('', ''), scene('', node('Sail'))],
+} as const;
+
+it.each<[keyof typeof agent, people: string, own: string, merged: string | null]>([
+  ['adds a function at the end', 'go on in the last one', script(jump, duck + mine), script(jump, duck + mine, fly)],
+  ['adds a function at the end', 'add one there, too', script(jump, duck, leap), script(jump, duck, leap, fly)],
+  ['adds a function at the end', 'delete the last one', script(jump), script(jump, fly)],
+  ['adds a function at the end', 'have it already', script(jump, duck, fly), script(jump, duck, fly)],
+  [
+    'adds a function at the end',
+    'add another one of its name',
+    script('func fly() -> void:\n\tpass\n', jump, duck),
+    null,
+  ],
+  [
+    'adds a function at the end',
+    'write with Windows',
+    `\ufeff${script(jump, duck)}\tmine()`.replaceAll('\n', '\r\n'),
+    `\ufeff${script(jump, duck + mine, fly)}`,
+  ],
+  ['adds a line to a function', 'double it below', script(jump, leap, duck), script(jump + shout, leap, duck)],
+  ['adds a line to a function', 'double it above', script(leap, jump, duck), script(leap, jump + shout, duck)],
+  ['adds a line to a function', 'double it and rename both', script(leap, leap.replace('leap', 'hop'), duck), null],
+  ['adds a line to a function', 'double it as it is', script(jump, jump, duck), null],
+  ['adds a line to a function', 'move it', script(duck, jump), script(duck, jump + shout)],
+  ['adds a line to a function', 'rename it', script(leap, duck), script(leap + shout, duck)],
+  ['adds a line to a function', 'delete it', script(duck), null],
+  ['adds a line to a function', 'go on there, too', script(jump + mine, duck), null],
+  [
+    'adds a line to a function',
+    'put spaces for tabs',
+    script(jump, duck).replaceAll('\t', '    '),
+    script(jump + shout, duck).replaceAll('\t', '    '),
+  ],
+  ['changes a line that is there twice', 'repeat it above', script(jump + jump, duck), script(jump + jump, softDuck)],
+  ['changes a line that is there twice', 'move its function', script(duck, jump), script(softDuck, jump)],
+  ['changes a line that is there twice', 'write below it', script(jump, duck + mine), script(jump, softDuck + mine)],
+  ['changes a line that is there twice', 'change it, too', script(jump, duck.replace('land()', 'land(3)')), null],
+  [
+    'changes a line that is there twice',
+    'put blank lines everywhere',
+    script(jump, duck).replaceAll('\n', '\n\n'),
+    script(jump, softDuck).replaceAll('\n', '\n\n'),
+  ],
+  ['deletes a function', 'write in another one', script(jump + mine, duck), script(jump + mine)],
+  ['deletes a function', 'move it', script(duck, jump), null],
+  ['deletes a function', 'go on in it', script(jump, duck + mine), null],
+  ['adds a resource', 'add another one', scene(picture(3), ''), scene(picture(3) + picture(2), '')],
+  ['adds a resource', 'add one of its id', scene(picture(2, 'svg'), ''), null],
+  ['adds a node', 'add another one', scene('', node('Mast')), scene('', node('Mast') + node('Sail'))],
+  ['adds a node', 'add one of its name', scene('', node('Sail', 'Control')), null],
+])('an agent %s, and people %s', (does, _, own, merged) => {
+  const [base, theirs] = agent[does];
+  expect(mergeTexts(base, theirs, own)).toBe(merged);
+});

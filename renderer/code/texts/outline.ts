@@ -1,0 +1,72 @@
+import type { Lines } from './sameLines';
+
+/** A text as its named parts, in their order, with the lines between them. */
+export interface Outline {
+  /** The key of each part, and each line between them. */
+  order: string[];
+  parts: Map<string, Lines>;
+}
+
+/** Begins a part, which has this name in its file. C# tells members of one name apart by their parameters. */
+const HEAD = new RegExp(
+  [
+    /^\s*(?:(?:@|export|onready).* )?(?:static |local )?(?:func|function|def|var|const|signal|enum|using) +([\w.:]+)/,
+    /^\s+(?:public|private|protected|internal|static|override|void)\b(?!.*\b(?:class|struct|interface)\b)(.*?) *(?:[=;{]|$)/,
+    /^\[node name="(.*?)"(?:.*? parent="(.*?)")?/,
+    /^\[(\w+) .*? id="?([^"\]]*)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+);
+/** Comments and annotations belong to what they stand above. */
+const ABOVE_HEAD = /^\s*(?:#|\/\/|\/?\*|--|@|\[[^=]*\]$)/;
+const BRACKET = /^\s*(?:[{}\])]|end\b)/;
+
+/** No line begins like a key. */
+const KEY = '\0';
+export const isKey = (line: string): boolean => line.startsWith(KEY);
+export const isBlank = (line: string): boolean => line.trim() === '';
+/** The sections of a scene aren't indented. */
+const depthOf = (line: string): number => (line.startsWith('[') ? -1 : line.search(/\S/));
+
+export function outlineOf(lines: Lines): Outline {
+  const found: { name: string | undefined; lines: Lines }[] = [];
+  const counts = new Map<string | undefined, number>();
+  for (let at = 0; at < lines.length; ) {
+    let head = at;
+    while (head < lines.length - 1 && ABOVE_HEAD.test(lines[head]!) && !HEAD.test(lines[head]!)) head += 1;
+    const name = HEAD.exec(lines[head]!)?.slice(1).join('\n');
+    const end = name === undefined ? head + 1 : endOfPart(lines, head);
+    found.push({ name, lines: lines.slice(at, end) });
+    counts.set(name, (counts.get(name) ?? 0) + 1);
+    at = end;
+  }
+  const outline: Outline = { order: [], parts: new Map() };
+  const seen = new Map<string, number>();
+  for (const { name, lines } of found) {
+    if (name === undefined) {
+      outline.order.push(...lines);
+      continue;
+    }
+    const count = counts.get(name)!;
+    const place = (seen.get(name) ?? 0) + 1;
+    seen.set(name, place);
+    // Where one more has the name, nobody knows which of them had it before. They may also have changed places: each counts as
+    // one line, which only one of two may change.
+    const key = `${KEY}${name}\n${place} of ${count}`;
+    outline.order.push(key);
+    outline.parts.set(key, count > 1 ? [lines.join('\n')] : lines);
+  }
+  return outline;
+}
+
+/** A part has all that is indented below its head, and the brackets around that. */
+function endOfPart(lines: Lines, head: number): number {
+  const depth = depthOf(lines[head]!);
+  const belongs = (line: string) =>
+    isBlank(line) || depthOf(line) > depth || (depthOf(line) === depth && BRACKET.test(line));
+  let end = head + 1;
+  while (end < lines.length && belongs(lines[end]!)) end += 1;
+  while (isBlank(lines[end - 1]!)) end -= 1;
+  return end;
+}
