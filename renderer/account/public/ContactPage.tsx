@@ -76,11 +76,7 @@ function ContactForm() {
       noValidate
       className="quorvel-panel quorvel-form-stack"
       onSubmit={handleSubmit(
-        async (inquiry) => {
-          // A second click sends no duplicate.
-          const isSent = sending.isSuccess && JSON.stringify(sending.variables) === JSON.stringify(inquiry);
-          if (!isSent) await sending.mutateAsync(inquiry).catch(() => {});
-        },
+        (inquiry) => sending.mutateAsync(inquiry).catch(() => {}),
         (faulty) => {
           sending.reset();
           const first = Object.keys(Inquiry.shape).find((name) => name in faulty);

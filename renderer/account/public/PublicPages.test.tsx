@@ -124,7 +124,6 @@ describe('the contact form', () => {
     await waitFor(() => expect(alerts()).toEqual(['Could not send your message.']));
     await userEvent.click(screen.getByRole('button', { name: 'Contact' }));
     expect((await screen.findByText('Message sent.')).role).toBe('status');
-    await userEvent.click(screen.getByRole('button', { name: 'Contact' }));
     expect(post.mock.calls).toEqual(
       Array(2).fill(['/inquiries', { category: 'TECHNICAL', name: 'Ana', email: 'ana@example.com', content: 'Hello' }]),
     );
@@ -178,9 +177,7 @@ describe('plugins', () => {
   });
 });
 
-it.each(['/plugin/constructor', '/notice/', '/notice/abc', '/elsewhere'])('leads home from %s', async (address) => {
-  const { navigate } = open(address);
+it.each(['/plugin/constructor', '/notice/', '/notice/abc', '/elsewhere'])('has no page at %s', (address) => {
+  open(address);
   expect(screen.getByText('The requested page could not be found.')).toBeDefined();
-  await userEvent.click(screen.getByRole('button', { name: 'Go to Home' }));
-  expect(navigate).toHaveBeenCalledWith('/');
 });

@@ -2,8 +2,7 @@
 import { useEffect } from 'react';
 import { PLUGIN_CATEGORIES, pluginLibraryPath } from '../../core/plugins/launchPaths';
 import { WEB_PLUGIN_PATH } from '../../core/routes/routePaths';
-import { translateKey } from '../../text';
-import { Button, ContentState, lazyWorkspace } from '../../ui';
+import { ContentState, lazyWorkspace } from '../../ui';
 import { ContactPage } from './ContactPage';
 import { NoticeList } from './NoticeList';
 import { PluginCategoryPage } from './PluginCategoryPage';
@@ -18,7 +17,7 @@ const NoticeDetailContent = lazyWorkspace(
 );
 
 export function PublicPages() {
-  const { pathname, language, navigate } = usePublicContext();
+  const { pathname } = usePublicContext();
   const text = usePublicText();
 
   if (pathname === '/contact') return <ContactPage />;
@@ -29,14 +28,7 @@ export function PublicPages() {
   const category = PLUGIN_CATEGORIES.find(({ segment }) => pathname === `/plugin/${segment}`);
   if (category) return <PluginCategoryPage category={category.categoryType} title={category.label} />;
   if (pathname === '/plugin') return <PublicPluginCatalog />;
-  return (
-    <ContentState
-      isPage
-      state="empty"
-      message={text('요청하신 페이지를 찾을 수 없습니다.')}
-      action={<Button onClick={() => navigate('/')}>{translateKey('nav.goToHome', language)}</Button>}
-    />
-  );
+  return <ContentState isPage state="empty" message={text('요청하신 페이지를 찾을 수 없습니다.')} />;
 }
 
 function NoticeSkeleton() {

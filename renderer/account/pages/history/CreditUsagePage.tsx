@@ -12,7 +12,6 @@ import { groupCount } from '../groupCount';
 import { useDisplayDate } from '../useDisplayDate';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';
-import { nextCursor } from './nextCursor';
 import { useCsvExport } from './useCsvExport';
 
 export function CreditUsagePage() {
@@ -31,7 +30,7 @@ export function CreditUsagePage() {
         nextCursor: null,
       },
     initialPageParam: null as number | null,
-    getNextPageParam: (page, _pages, _cursor, cursors) => nextCursor(page.nextCursor, cursors),
+    getNextPageParam: (page) => page.nextCursor,
     enabled: accountId !== null,
   });
 

@@ -19,16 +19,7 @@ export function HistoryToolbar({ label, months, periods, onMonthsChange, query, 
   const exporting = csv.state === 'running';
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">
-      <SelectBox
-        className="mr-auto w-36"
-        ariaLabel={label}
-        value={months}
-        options={periods}
-        onChange={onMonthsChange}
-      />
-      <p role="status" className="text-label text-muted">
-        {csv.state === 'saved' && t('billing.csvSaved')}
-      </p>
+      <SelectBox className="w-36" ariaLabel={label} value={months} options={periods} onChange={onMonthsChange} />
       <Button
         variant="subtle"
         disabled={exporting || query.isPending || query.isError}

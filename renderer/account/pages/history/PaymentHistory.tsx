@@ -11,7 +11,6 @@ import { FormPanel } from '../FormPanel';
 import { useDisplayDate } from '../useDisplayDate';
 import { HistoryList } from './HistoryList';
 import { HistoryToolbar } from './HistoryToolbar';
-import { nextCursor } from './nextCursor';
 import { useCsvExport } from './useCsvExport';
 
 const PERIODS = [1, 3, 6, 12];
@@ -32,7 +31,7 @@ export function PaymentHistory() {
     queryKey: accountKeys.payments(startDate, endDate),
     queryFn: ({ pageParam }) => connectedBilling().listPaymentOrders(startDate, endDate, pageParam),
     initialPageParam: null as number | null,
-    getNextPageParam: (page, _pages, _cursor, cursors) => (page.hasNext ? nextCursor(page.nextCursor, cursors) : null),
+    getNextPageParam: (page) => (page.hasNext ? page.nextCursor : null),
     enabled: billing !== undefined,
   });
 

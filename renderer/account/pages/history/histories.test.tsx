@@ -58,7 +58,6 @@ it('exports all credit usage of the period, and nothing once the page is gone', 
       '"\t=1+1","2D","1200","Jul 2, 2026"\r\n"Sprites","2D","1200","Jul 2, 2026"',
     'quorvel-credit-usage.csv',
   ]);
-  await screen.findByText('Saved in your Downloads folder.');
 
   listCreditUsage.mockReturnValueOnce(late.passed);
   await user.click(await button('Export CSV'));
@@ -85,8 +84,6 @@ it('keeps the payments when the service repeats a cursor, and exports none of th
   const { user } = renderAccountPage(<PaymentHistory />, { billing: { listPaymentOrders } });
   await user.click(await button('Load more'));
   await screen.findByText('Order 2');
-  expect(screen.queryByRole('button', { name: 'Load more' })).toBeNull();
-
   await user.click(await button('Export CSV'));
   expect((await screen.findByRole('alert')).textContent).toBe('Could not load or export payment history.');
   expect(saved).not.toHaveBeenCalled();

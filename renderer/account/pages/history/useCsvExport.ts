@@ -13,7 +13,7 @@ interface CsvFile {
  */
 export function useCsvExport(collect: (isCurrent: () => boolean) => Promise<CsvFile>) {
   const isMounted = useIsMounted();
-  const [state, setState] = useState<'idle' | 'running' | 'failed' | 'saved'>('idle');
+  const [state, setState] = useState<'idle' | 'running' | 'failed'>('idle');
 
   const start = async () => {
     if (state === 'running') return;
@@ -22,7 +22,7 @@ export function useCsvExport(collect: (isCurrent: () => boolean) => Promise<CsvF
       const { text, fileName } = await collect(isMounted);
       if (!isMounted()) return;
       downloadCsv(text, fileName);
-      setState('saved');
+      setState('idle');
     } catch {
       setState('failed');
     }

@@ -1,6 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { SessionStore } from '../../../core/sessionStore';
 import type { AuthService } from '../../auth/authService';
 import type { AccountProfile } from '../../auth/member';
 import { renderAccountPage } from '../testing/renderAccountPage';
@@ -101,17 +100,4 @@ it('offers to load again what could not be read', async () => {
   await user.click(button('Retry'));
   expect(await screen.findByDisplayValue('Ana')).toBeTruthy();
   expect(auth.getAccountProfile).toHaveBeenCalledTimes(2);
-});
-
-it('shows a name whose change was answered after the page was opened again', async () => {
-  let displayName = 'Ana';
-  await openSettings({ getAccountProfile: async () => ({ ...profile, displayName }) });
-  displayName = 'Late';
-  await act(async () => SessionStore.getState().bump());
-  expect(screen.getByLabelText<HTMLInputElement>('Display name').value).toBe('Late');
-
-  fireEvent.change(screen.getByLabelText('Display name'), { target: { value: 'Being typed' } });
-  displayName = 'Later';
-  await act(async () => SessionStore.getState().bump());
-  expect(screen.getByLabelText<HTMLInputElement>('Display name').value).toBe('Being typed');
 });

@@ -18,15 +18,12 @@ export function ChangePasswordPage() {
   const [confirmation, setConfirmation] = useState('');
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  /** Whether the new password was refused before anything was sent. */
-  const [isInvalid, setIsInvalid] = useState(false);
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    const isValid = confirmation === newPassword && passwordSchema.safeParse(newPassword).success;
-    setIsInvalid(!isValid);
+    const isValid = currentPassword && confirmation === newPassword && passwordSchema.safeParse(newPassword).success;
+    if (!isValid) return setError(t('auth.invalidPassword'));
     setError(null);
-    if (!currentPassword || !isValid) return;
     setBusy(true);
     try {
       await auth.changePassword(currentPassword, newPassword);
@@ -53,8 +50,6 @@ export function ChangePasswordPage() {
           id="new-password"
           type="password"
           label={t('auth.newPassword')}
-          hint={t('auth.invalidPassword')}
-          error={isInvalid && t('auth.invalidPassword')}
           autoComplete="new-password"
           value={newPassword}
           onChange={({ target }) => setNewPassword(target.value)}
@@ -63,7 +58,6 @@ export function ChangePasswordPage() {
           id="confirm-password"
           type="password"
           label={t('auth.confirmPassword')}
-          aria-invalid={isInvalid}
           autoComplete="new-password"
           value={confirmation}
           onChange={({ target }) => setConfirmation(target.value)}

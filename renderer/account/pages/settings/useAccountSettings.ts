@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useServices } from '../../../core/services';
-import { SessionStore } from '../../../core/sessionStore';
 import { useTranslation } from '../../../text';
 import { failureText } from '../../../ui';
 import type { AccountProfile } from '../../auth/member';
@@ -56,24 +55,6 @@ export function useAccountSettings() {
       superseded = true;
     };
   }, [loadAttempt]);
-
-  // A race: a change that was sent before the page was opened again can be answered after the profile was read.
-  const revision = SessionStore((state) => state.revision);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision says when to read again.
-  useEffect(() => {
-    if (!profile || busy) return;
-    let superseded = false;
-    const adopt = (account: AccountProfile | null) => {
-      if (!account || superseded) return;
-      // What was saved or typed meanwhile is newer.
-      setProfile((current) => (current === profile ? account : current));
-      setDisplayName((name) => (name === profile.displayName ? account.displayName : name));
-    };
-    auth.getAccountProfile().then(adopt, () => {});
-    return () => {
-      superseded = true;
-    };
-  }, [revision]);
 
   const showIn = (section: FeedbackSection, message: string | null) => {
     setFeedbackSection(section);
