@@ -157,7 +157,7 @@ it('confirms a payment only when it is the one that was asked for', async () => 
   expect(await confirmed()).toEqual([{ paymentKey: `pay_${orderId}`, orderId, amount: 48_400 }]);
 
   await control.payInBrowser((await buy()).href, { amount: 1 });
-  await page.getByText(/Payment result does not match the order\.$/).waitFor();
+  await page.getByText(/Payment result does not match the order\. Nothing was paid\.$/).waitFor();
 
   await buy();
   await button('Stop waiting for authorization').click();
@@ -202,15 +202,10 @@ it('exports a whole history as one file, or none', async () => {
   await control.answer({ ...payments('The same page for ever'), times: 'always' });
   const rows = () => page.getByRole('row').allTextContents();
   await button('Subscription').click();
-  await button('Load more').click();
-  await button('Load more').waitFor({ state: 'detached' });
+  await page.getByText('First page').waitFor();
   await button('Export CSV').click();
   await page.getByRole('alert').getByText('Could not load or export payment history.').waitFor();
-  expect(await rows()).toEqual([
-    expect.any(String),
-    expect.stringContaining('First page'),
-    expect.stringContaining('The same page'),
-  ]);
+  expect(await rows()).toEqual([expect.any(String), expect.stringContaining('First page')]);
   expect(downloads).toBe(0);
 });
 

@@ -44,7 +44,10 @@ it('takes a declined card for declined, however the payment is listed meanwhile'
   await control.payInBrowser(await checkout('Buy', planCard('5,000 credits')), { answer: 'decline' });
   await page.getByRole('alert').getByText('Could not confirm the change.').waitFor();
   await control.payInBrowser(await checkout('Buy', planCard('5,000 credits')), { answer: 'cancel' });
-  await text('Authorization was canceled or timed out. No confirmation request was sent.').waitFor();
+  await page
+    .getByRole('alert')
+    .getByText(/The payment was canceled\. Nothing was paid\.$/)
+    .waitFor();
   expect(await control.requests(`POST ${CONFIRM_CREDIT}`)).toHaveLength(1);
 });
 
@@ -99,7 +102,7 @@ it('sells no plan that the member got on the web site meanwhile', async () => {
   const opened = await checkout('Subscribe', planCard('Pro'));
   await subscribeOnTheWeb();
   await control.payInBrowser(opened);
-  const refused = page.getByText(/You already have this plan\.$/);
+  const refused = page.getByText(/You already have this plan\. Nothing was paid\.$/);
   await refused.waitFor();
   await planCard('Pro').getByRole('button', { name: 'Current plan' }).waitFor();
 

@@ -177,7 +177,7 @@ export function webPages(state: ServiceState, origin: () => string): Hono<Servic
         ? { paymentKey: key('pay_'), orderId, amount: String(amount) }
         : { authKey: key('auth_'), customerKey }),
     };
-    const failure = { state, code: 'PAY_PROCESS_CANCELED', message: 'The payment was canceled.' };
+    const failure = { state, code: 'CANCELED', message: 'The payment was canceled.' };
     return c.redirect(withQuery(receiver, answer === 'pay' || answer === 'decline' ? result : failure), 303);
   };
 

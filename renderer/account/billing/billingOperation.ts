@@ -6,27 +6,15 @@ export type BillingAction =
   | { kind: 'change'; planType: SubscriptionPlanType; cycle: BillingCycle }
   | { kind: 'cancel' };
 
-/** The browser is waited for or, once `authorized`, has answered. Until the payment is being confirmed it can be stopped. */
-type Authorization =
-  | {
-      phase: 'authorizing';
-      action: BillingAction;
-      /** What was opened in the browser; null before that. */
-      page: string | null;
-    }
-  | { phase: 'authorized'; action: BillingAction };
-
 /** The last action, and how far it is. */
 export type BillingOperation =
   | { phase: 'idle' }
-  | Authorization
+  /** The browser is waited for. Until the payment is being confirmed it can be stopped. */
+  | { phase: 'authorizing'; action: BillingAction }
   | { phase: 'confirming' | 'done' | 'cancelled'; action: BillingAction }
-  | { phase: 'failed'; action: BillingAction; error: unknown };
+  /** `isUnpaid`: it failed before a payment was sent. */
+  | { phase: 'failed'; action: BillingAction; error: unknown; isUnpaid: boolean };
 
 export const NO_OPERATION: BillingOperation = { phase: 'idle' };
 
-export const isStoppable = (operation: BillingOperation): operation is Authorization =>
-  operation.phase === 'authorizing' || operation.phase === 'authorized';
-
-export const isRunning = (operation: BillingOperation): boolean =>
-  isStoppable(operation) || operation.phase === 'confirming';
+export const isRunning = ({ phase }: BillingOperation): boolean => phase === 'authorizing' || phase === 'confirming';

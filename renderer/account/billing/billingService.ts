@@ -5,7 +5,7 @@ import { billingRequests, memberRequests } from '../../core/api/apiRoutes';
 import { type RequestDescriptor, sendApiRequest } from '../../core/api/requests';
 import { serviceNow } from '../../core/api/serviceClock';
 import { type Member, MemberSnapshot } from '../auth/member';
-import { type BillingAction, type BillingOperation, isRunning, isStoppable, NO_OPERATION } from './billingOperation';
+import { type BillingAction, type BillingOperation, isRunning, NO_OPERATION } from './billingOperation';
 import { readPaymentOrders, readSubscription } from './billingReads';
 import { confirmationOf } from './checkoutConfirmation';
 import type { PaymentAuthorizer } from './paymentAuthorizer';
@@ -30,9 +30,6 @@ declare module '../../core/services' {
   }
 }
 
-/** The code of the payment page for its "Cancel". */
-const CANCELLED_IN_BROWSER = 'PAY_PROCESS_CANCELED';
-
 interface Run {
   action: BillingAction;
   /** Aborted when the person gives up, and when the account changes. */
@@ -55,10 +52,6 @@ export class BillingService {
   readonly operation = createStore<BillingOperation>(() => NO_OPERATION);
   private running: Run | null = null;
   private accountId: string | null = null;
-  /** Outcomes that signed-out accounts haven't seen: a session can end while its owner pays in the browser. */
-  private readonly untold = new Map<string | null, BillingOperation>();
-  /** The last outcome that a page has shown. */
-  private told: BillingOperation | null = null;
 
   constructor(private readonly parts: BillingParts) {}
 
@@ -88,12 +81,7 @@ export class BillingService {
 
   /** Ends the wait for the browser. A payment that is already being confirmed runs to its end. */
   async cancelCheckout(): Promise<void> {
-    if (isStoppable(this.operation.getState())) await this.giveUp();
-  }
-
-  /** A page shows how an action ended: its account needs no other word of it at the next sign-in. */
-  noteTold(outcome: BillingOperation): void {
-    this.told = outcome;
+    if (this.operation.getState().phase === 'authorizing') await this.giveUp();
   }
 
   /** People have seen how the last action ended. */
@@ -112,14 +100,10 @@ export class BillingService {
    * looked for as soon as its account is back.
    */
   changeAccount(accountId: string | null): void {
-    const last = this.operation.getState();
-    if (isStoppable(last)) this.untold.set(this.accountId, { phase: 'cancelled', action: last.action });
-    else if (!isRunning(last) && last !== this.told) this.untold.set(this.accountId, last);
     if (this.running) this.giveUp().catch(() => {});
     this.running = null;
     this.accountId = accountId;
-    this.operation.setState(this.untold.get(accountId) ?? NO_OPERATION, true);
-    this.untold.delete(accountId);
+    this.operation.setState(NO_OPERATION, true);
     if (accountId !== null) void this.resume(accountId);
   }
 
@@ -140,7 +124,8 @@ export class BillingService {
       // An aborted run can fail in many ways, and none of them needs a message.
       const gaveUp = run.abort.signal.aborted;
       const { action } = run;
-      this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error });
+      const isUnpaid = this.operation.getState().phase === 'authorizing';
+      this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error, isUnpaid });
       if (gaveUp) return false;
       throw error;
     }
@@ -167,7 +152,7 @@ export class BillingService {
     const { action, abort } = run;
     const { signal } = abort;
     const confirmation = confirmationOf(selection);
-    this.show(run, { phase: 'authorizing', action, page: null });
+    this.show(run, { phase: 'authorizing', action });
     const isPurchase = selection.kind !== 'card';
     const [{ customerKey, email }, earlierPayments] = await Promise.all([
       this.readCustomer(selection, signal),
@@ -180,14 +165,11 @@ export class BillingService {
     if (signal.aborted) return false;
 
     const orderId = `quorvel-${selection.kind}-${crypto.randomUUID()}`;
-    const result = await authorizer.authorize({ selection, customerKey, email, orderId }, (page) =>
-      this.show(run, { phase: 'authorizing', action, page }),
-    );
-    if (!result || signal.aborted || result.code === CANCELLED_IN_BROWSER) return false;
+    const result = await authorizer.authorize({ selection, customerKey, email, orderId });
+    if (!result || signal.aborted) return false;
     if (result.code) throw new Error(result.message || result.code);
 
     // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
-    this.show(run, { phase: 'authorized', action });
     const [member, earlierCredits] = await Promise.all([
       this.readCustomer(selection, signal),
       selection.kind === 'credit' ? payments.readEarlierCredits(signal) : null,

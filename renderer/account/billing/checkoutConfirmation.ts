@@ -2,7 +2,6 @@ import type { PaymentCallbackResult } from '../../../shared/bridge';
 import { billingRequests } from '../../core/api/apiRoutes';
 import type { RequestDescriptor } from '../../core/api/requests';
 import type { Member } from '../auth/member';
-import { MismatchedPayment } from './paymentFailures';
 import { type CheckoutSelection, findPack, findPaidPlan } from './priceList';
 
 type Confirmation = (result: PaymentCallbackResult, customer: Member, orderId: string) => RequestDescriptor;
@@ -13,7 +12,7 @@ export function confirmationOf(selection: CheckoutSelection): Confirmation {
     const pack = findPack(selection.productId);
     return ({ paymentKey, orderId: paidOrder, amount }, _customer, orderId) => {
       if (!paymentKey || paidOrder !== orderId || Number(amount) !== pack.amount) {
-        throw new MismatchedPayment();
+        throw new Error('Payment result does not match the order.');
       }
       return billingRequests.credit({ paymentKey, orderId, amount: pack.amount });
     };

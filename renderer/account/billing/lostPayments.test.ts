@@ -354,7 +354,7 @@ describe('another account', () => {
     expect(billing.operation.getState()).toMatchObject({ action: { selection: plan } });
   });
 
-  it('waits for no browser of the first, who is told when they are back', async () => {
+  it('waits for no browser of the first, who finds nothing of it later', async () => {
     const waiting = gate<null>();
     const { host, billing } = startBilling(() => waiting.passed);
     host.ops.cancelPaymentCallback = () => waiting.open(null);
@@ -362,12 +362,9 @@ describe('another account', () => {
     await vi.waitFor(() => expect(host.openedPages()).toHaveLength(1));
     billing.changeAccount(null);
     expect(await checkout).toBe(false);
-    billing.changeAccount('cus_ben');
-    expect(phase(billing)).toBe('idle');
-    billing.changeAccount('cus_ana');
-    expect(billing.operation.getState()).toEqual({
-      phase: 'cancelled',
-      action: { kind: 'checkout', selection: pack },
-    });
+    for (const accountId of ['cus_ben', 'cus_ana']) {
+      billing.changeAccount(accountId);
+      expect(phase(billing)).toBe('idle');
+    }
   });
 });

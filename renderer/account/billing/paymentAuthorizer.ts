@@ -12,11 +12,8 @@ interface PaymentAuthorizationRequest {
 
 /** Lets a person pay, or name a card, somewhere outside the application. */
 export interface PaymentAuthorizer {
-  /** What the payment page handed back; null when nothing came of it. `onPage` hears the page's address. */
-  authorize(
-    request: PaymentAuthorizationRequest,
-    onPage: (address: string) => void,
-  ): Promise<PaymentCallbackResult | null>;
+  /** What the payment page handed back; null when nothing came of it. */
+  authorize(request: PaymentAuthorizationRequest): Promise<PaymentCallbackResult | null>;
   cancel(): Promise<void>;
 }
 
@@ -26,18 +23,13 @@ export class DesktopPaymentAuthorizer implements PaymentAuthorizer {
 
   constructor(private readonly webBase: string) {}
 
-  async authorize(
-    request: PaymentAuthorizationRequest,
-    onPage: (address: string) => void,
-  ): Promise<PaymentCallbackResult | null> {
+  async authorize(request: PaymentAuthorizationRequest): Promise<PaymentCallbackResult | null> {
     this.pending = request;
     const { port, state } = await invokeApi('startPaymentCallback');
     try {
       // Cancelled meanwhile: the page would ask for a payment that nobody waits for.
       if (this.pending !== request) return null;
-      const page = this.checkoutPage(request, state, `http://127.0.0.1:${port}/payment/callback`);
-      onPage(page);
-      openExternalUrl(page);
+      openExternalUrl(this.checkoutPage(request, state, `http://127.0.0.1:${port}/payment/callback`));
       return await invokeApi('waitPaymentCallback');
     } finally {
       // The result counts, whatever becomes of the listener. Another payment may listen by now.

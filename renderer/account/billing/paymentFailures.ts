@@ -23,10 +23,3 @@ export class UnnotedPayment extends Error {
     this.reason = reason;
   }
 }
-
-/** Nothing was paid: what was agreed to in the browser isn't the order. Its price may have changed at the service. */
-export class MismatchedPayment extends Error {
-  constructor() {
-    super('Payment result does not match the order.');
-  }
-}

@@ -4,8 +4,6 @@ import { planOffer } from './planOffer';
 import { type BillingCycle, PRICING_PLANS } from './priceList';
 import type { BillingSubscription } from './subscription';
 
-const NOW = Date.parse('2026-05-15T12:00:00Z');
-
 const pro: BillingSubscription = {
   planType: 'pro',
   billingCycle: 'MONTHLY',
@@ -14,13 +12,11 @@ const pro: BillingSubscription = {
 };
 const toUltra = { ...pro, nextPlanType: 'ULTRA', nextBillingCycle: 'ANNUAL' };
 
-const cancelled = (currentPeriodEnd: string | null) => ({ ...pro, status: 'CANCELED', currentPeriodEnd });
-
 /** The action on a plan, marked with "*" when it is current, "+" when it comes next, and "-" when there is nothing to do. */
 function describeOffer(subscription: BillingSubscription, label: string, cycle: BillingCycle): string {
   const plan = PRICING_PLANS.find((one) => one.label === label);
   if (!plan) throw new Error(`No plan ${label}`);
-  const { action, isCurrent, isNext, isOpen, byChange } = planOffer(subscription, plan, cycle, NOW);
+  const { action, isCurrent, isNext, isOpen, byChange } = planOffer(subscription, plan, cycle);
   return `${byChange ? 'change' : 'checkout'}: ${action}${isCurrent ? '*' : ''}${isNext ? '+' : ''}${isOpen ? '' : '-'}`;
 }
 
@@ -45,9 +41,7 @@ it.each<[string, BillingSubscription, string, BillingCycle, string]>([
     'MONTHLY',
     'checkout: subscribe',
   ],
-  ['a cancelled plan that is over', cancelled('2026-05-15T11:00:00Z'), 'Pro', 'MONTHLY', 'checkout: subscribe'],
-  ['a cancelled plan without a date', cancelled(null), 'Ultra', 'MONTHLY', 'checkout: subscribe'],
-  ['a cancelled plan that runs on', cancelled('2026-05-15T13:00:00Z'), 'Pro', 'MONTHLY', 'checkout: resubscribe*'],
+  ['a cancelled plan', { ...pro, status: 'CANCELED' }, 'Pro', 'MONTHLY', 'checkout: subscribe'],
 ])('offers after %s', (_name, subscription, plan, cycle, offer) => {
   expect(describeOffer(subscription, plan, cycle)).toBe(offer);
 });

@@ -1,5 +1,4 @@
-// What a subscription means for what can be bought: pure, of the subscription, the plan, the selected cycle and the time.
-import { serviceNow } from '../../core/api/serviceClock';
+// What a subscription means for what can be bought: pure, of the subscription, the plan and the selected cycle.
 import type { BillingCycle, PricingPlan } from './priceList';
 import type { BillingSubscription } from './subscription';
 
@@ -7,30 +6,17 @@ const isSamePlan = (one: string, other: string) => one.toUpperCase() === other.t
 
 export const isFreePlan = (planType: string): boolean => isSamePlan(planType, 'FREE');
 
-/** Whether its renewal could not be paid. */
-export const isOverdue = ({ status }: Pick<BillingSubscription, 'status'>): boolean =>
-  status?.toUpperCase() === 'PAST_DUE';
-
-const isCancelled = ({ status }: BillingSubscription) => status === 'CANCELED' || status === 'CANCELLED';
-
-/** Whether the last period has ended: a plan that is over can be bought again. */
-export function isOver(subscription: BillingSubscription, now = serviceNow()): boolean {
-  const runsOn = Date.parse(subscription.currentPeriodEnd ?? '') > now;
-  return subscription.status === 'EXPIRED' || (isCancelled(subscription) && !runsOn);
-}
+/** A plan that is over can be bought again. */
+const isOver = ({ status }: BillingSubscription) => ['EXPIRED', 'CANCELED', 'CANCELLED'].includes(status ?? '');
 
 /** Whether the plan runs on until the period's end, and no further. */
-export function isCancellationScheduled(subscription: BillingSubscription, now = serviceNow()): boolean {
-  const { isCancelAtPeriodEnd, status } = subscription;
-  const isEnding = isCancelAtPeriodEnd === true || status === 'CANCEL_SCHEDULED' || isCancelled(subscription);
-  return isEnding && !isOver(subscription, now);
-}
+export const isCancellationScheduled = (subscription: BillingSubscription): boolean =>
+  !isOver(subscription) && (subscription.isCancelAtPeriodEnd === true || subscription.status === 'CANCEL_SCHEDULED');
 
 /** Whether another plan only needs the service's word, and no new payment in the browser. */
-function hasActivePaidCard(subscription: BillingSubscription, now: number): boolean {
-  const { cardNumber, planType } = subscription;
-  const runsOn = !isOver(subscription, now) && !isCancellationScheduled(subscription, now);
-  return Boolean(cardNumber) && !isFreePlan(planType) && runsOn;
+function hasActivePaidCard(subscription: BillingSubscription): boolean {
+  const runsOn = !isOver(subscription) && !isCancellationScheduled(subscription);
+  return Boolean(subscription.cardNumber) && !isFreePlan(subscription.planType) && runsOn;
 }
 
 const hasPendingChange = ({ planType, billingCycle, nextPlanType, nextBillingCycle }: BillingSubscription) =>
@@ -52,16 +38,14 @@ export function planOffer(
   subscription: BillingSubscription | undefined,
   plan: PricingPlan,
   cycle: BillingCycle,
-  now = serviceNow(),
 ): PlanOffer {
   if (!subscription) return { isCurrent: false, isNext: false, action: 'subscribe', isOpen: true, byChange: false };
   const { planType, billingCycle, nextPlanType, nextBillingCycle } = subscription;
   const isFree = plan.monthly === 0;
-  const isCurrent =
-    isSamePlan(planType, plan.type) && (isFree || (billingCycle === cycle && !isOver(subscription, now)));
+  const isCurrent = isSamePlan(planType, plan.type) && (isFree || (billingCycle === cycle && !isOver(subscription)));
   const isScheduled = !isCurrent && isSamePlan(nextPlanType ?? '', plan.type) && nextBillingCycle === cycle;
-  const cancelled = isCancellationScheduled(subscription, now);
-  const byChange = hasActivePaidCard(subscription, now);
+  const cancelled = isCancellationScheduled(subscription);
+  const byChange = hasActivePaidCard(subscription);
   const offer = { isCurrent, isNext: isScheduled || (isFree && cancelled), byChange };
 
   if (isCurrent && cancelled) return { ...offer, action: 'resubscribe', isOpen: true };

@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
+import { ApiError } from '../../core/api/apiError';
 import { queryKeys } from '../../core/queryClient';
 import { useServices } from '../../core/services';
 
@@ -31,6 +32,19 @@ export function useSubscriptionOverview(enabled = true) {
     enabled,
     // It contains parts of the balance, which are stale as soon.
     staleTime: 0,
+  });
+}
+
+/** What can be bought and changed depends on it. */
+export function useBillingSubscription() {
+  const { billing } = useServices();
+  return useQuery({
+    queryKey: accountKeys.subscription,
+    queryFn: () => billing?.getSubscription(),
+    enabled: billing !== undefined,
+    staleTime: 0,
+    // Signed-out people are told so without a retry.
+    retry: (failures, error) => failures === 0 && !(error instanceof ApiError && error.status === 401),
   });
 }
 

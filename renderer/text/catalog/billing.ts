@@ -17,12 +17,6 @@ export const billing = {
   noHistory: ['No payments in this period.', '이 기간의 결제 내역이 없습니다.', 'Aucun paiement sur cette période.'],
   loadMore: ['Load more', '더 보기', 'Afficher plus'],
   exportCsv: ['Export CSV', 'CSV 내보내기', 'Exporter en CSV'],
-  /** Names no file: the browser renames duplicates. */
-  csvSaved: [
-    'Saved in your Downloads folder.',
-    '다운로드 폴더에 저장했습니다.',
-    'Enregistré dans votre dossier Téléchargements.',
-  ],
   businessPlans: ['Education · Enterprise', '교육 · 기업', 'Éducation · Entreprise'],
   stopWaiting: ['Stop waiting for authorization', '승인 대기 중단', 'Ne plus attendre l’autorisation'],
   pricing: ['Pricing and payments', '가격 및 결제', 'Tarifs et paiements'],

@@ -19,12 +19,12 @@ const NOTICES = {
 /** Asks before anything that costs money or ends a subscription. */
 export function BillingConfirmDialog({ action, onCancel, onConfirm }: BillingConfirmDialogProps) {
   const { t } = useTranslation();
-  const titleOf = useActionTitle({ isOffer: true });
+  const titleOf = useActionTitle();
   return (
     <SimpleConfirmDialog
       open={action !== null}
       tone={action?.kind === 'cancel' ? 'danger' : 'default'}
-      title={action && titleOf(action)}
+      title={action && titleOf(action, { isOffer: true })}
       message={action && t(NOTICES[action.kind])}
       cancelLabel={t('common.cancel')}
       confirmLabel={t('common.confirm')}

@@ -1,72 +1,53 @@
-import { type ReactNode, useEffect, useRef } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation } from '../../../text';
-import { AddressToCopy, Button, ContentState, failureText } from '../../../ui';
-import { MismatchedPayment, UnconfirmedPayment, UnnotedPayment } from '../../billing/paymentFailures';
+import { Button, ContentState, failureText } from '../../../ui';
+import type { BillingOperation } from '../../billing/billingOperation';
+import { UnconfirmedPayment, UnnotedPayment } from '../../billing/paymentFailures';
 import { FormAlert, FormDone } from '../../formMessages';
 import { useActionTitle } from './useActionTitle';
-import type { useBillingOperation } from './useBillingOperation';
+
+/** Purchases start further down the page. */
+const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
 
 /** What billing is doing, with the way out of waiting for the browser, or how it ended. */
-export function BillingProgress({ operation }: Pick<ReturnType<typeof useBillingOperation>, 'operation'>) {
+export function BillingProgress({ operation }: { operation: BillingOperation }) {
+  if (operation.phase === 'idle') return null;
+  return (
+    <div key={operation.phase} ref={bringIntoView}>
+      <Progress operation={operation} />
+    </div>
+  );
+}
+
+function Progress({ operation }: { operation: Exclude<BillingOperation, { phase: 'idle' }> }) {
   const { billing } = useServices();
   const { t } = useTranslation();
-  const titleOf = useActionTitle();
-
-  // The button that began this is disabled now: the focus moves on to the one that stops it.
-  const stopButton = useRef<HTMLButtonElement>(null);
-  const isWaiting = operation.phase === 'authorizing';
-  useEffect(() => {
-    if (isWaiting && document.activeElement?.matches('body, :disabled')) {
-      stopButton.current?.focus({ preventScroll: true });
-    }
-  }, [isWaiting]);
-
-  if (operation.phase === 'idle') return null;
-
+  const title = useActionTitle()(operation.action);
   const { phase, action } = operation;
-  const said = (text: ReactNode) => (
+  const isPayment = action.kind === 'checkout' && action.selection.kind !== 'card';
+
+  const said = (text: string) => (
     <span className="min-w-0 flex-1">
-      <span className="block font-semibold text-ink">{titleOf(action)}</span>
+      <span className="block font-semibold text-ink">{title}</span>
       <span className="block">{text}</span>
     </span>
   );
-  const explained = (error: unknown) => {
-    if (error instanceof UnconfirmedPayment) return t('billing.unconfirmed');
-    if (error instanceof UnnotedPayment) return `${t('billing.notNoted')} ${failureText(error.reason)}`;
-    const failed = `${t('billing.failed')} ${failureText(error)}`;
-    return error instanceof MismatchedPayment ? `${t('billing.nothingPaid')} ${failed}` : failed;
-  };
   switch (phase) {
     case 'authorizing':
-    case 'authorized':
       return (
         <ContentState
           state="loading"
           layout="inline"
           message={said(t('billing.pending'))}
           action={
-            <>
-              {/* The checkout itself tells how it ended. */}
-              <Button
-                ref={stopButton}
-                size="sm"
-                variant="ghost"
-                onClick={() => void billing?.cancelCheckout().catch(() => {})}
-              >
-                {t('billing.stopWaiting')}
-              </Button>
-              {phase === 'authorizing' && operation.page && (
-                <div className="basis-full">
-                  <AddressToCopy address={operation.page} />
-                </div>
-              )}
-            </>
+            // The checkout itself tells how it ended.
+            <Button size="sm" variant="ghost" onClick={() => void billing?.cancelCheckout().catch(() => {})}>
+              {t('billing.stopWaiting')}
+            </Button>
           }
         />
       );
-    case 'confirming': {
-      const isPayment = action.kind === 'checkout' && action.selection.kind !== 'card';
+    case 'confirming':
       return (
         <ContentState
           state="loading"
@@ -74,12 +55,18 @@ export function BillingProgress({ operation }: Pick<ReturnType<typeof useBilling
           message={said(t(isPayment ? 'billing.confirming' : 'common.working'))}
         />
       );
-    }
     case 'done':
       return <FormDone>{said(t('billing.completed'))}</FormDone>;
     case 'cancelled':
       return <ContentState state="empty" layout="inline" message={said(t('billing.cancelled'))} />;
-    case 'failed':
-      return <FormAlert>{said(explained(operation.error))}</FormAlert>;
+    case 'failed': {
+      const { error, isUnpaid } = operation;
+      if (error instanceof UnconfirmedPayment) return <FormAlert>{said(t('billing.unconfirmed'))}</FormAlert>;
+      const words =
+        error instanceof UnnotedPayment
+          ? [t('billing.notNoted'), failureText(error.reason)]
+          : [t('billing.failed'), failureText(error), isPayment && isUnpaid && t('billing.nothingPaid')];
+      return <FormAlert>{said(words.filter(Boolean).join(' '))}</FormAlert>;
+    }
   }
 }

@@ -1,16 +1,15 @@
 import { useQuery } from '@tanstack/react-query';
 import { Tag } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
-import { ACCOUNT_PATHS } from '../../../core/routes/appPaths';
+import { useEffect, useState } from 'react';
 import { navigateTo } from '../../../core/routes/navigateTo';
-import { loginPathWithRedirect } from '../../../core/routes/routeAccess';
 import { useServices } from '../../../core/services';
-import { SessionStore } from '../../../core/sessionStore';
 import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage } from '../../../text';
-import { Button, ContentState, classNames, PageHeading, Panel } from '../../../ui';
+import { Button, PageHeading, Panel } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
-import { isFreePlan, isOverdue } from '../../billing/planOffer';
+import { isFreePlan } from '../../billing/planOffer';
 import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS } from '../../billing/priceList';
+import { FormAlert } from '../../formMessages';
+import { useBillingSubscription } from '../accountQueries';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';
 import { PlanCard } from './PlanCard';
@@ -18,13 +17,11 @@ import { PricingLayout } from './PricingLayout';
 import { ProductCard } from './ProductCard';
 import { SubscriptionControls } from './SubscriptionControls';
 import { useBillingOperation } from './useBillingOperation';
-import { useBillingSubscription } from './useBillingSubscription';
 
 export function PricingPage() {
   const { billing, pricedPlugins } = useServices();
   const { t } = useTranslation();
   const language = useUiLanguage();
-  const accountId = SessionStore((state) => state.accountId);
   const say = useSourceText();
   const [cycle, setCycle] = useState<BillingCycle>('MONTHLY');
   const [asked, setAsked] = useState<BillingAction | null>(null);
@@ -33,62 +30,21 @@ export function PricingPage() {
   const catalog = useQuery({ queryKey: ['pricing', 'pluginBenefits'], queryFn: () => pricedPlugins.list() });
 
   const subscription = query.data;
-  /** Avoids a layout shift: the failure that signed-out people are going to see has its room already. */
-  const willFail = accountId === null && query.isLoading;
   const disabled = !query.isSuccess || running;
   const ask = (action: BillingAction) => {
     dismiss();
     setAsked(action);
   };
 
-  // A purchase is given up with the page, unless the person has already paid in the browser.
-  const begunHere = useRef(false);
-  useEffect(
-    () => () => {
-      if (begunHere.current && billing?.operation.getState().phase === 'authorizing') {
-        billing.cancelCheckout().catch(() => {});
-      }
-    },
-    [billing],
-  );
+  // Nobody waits for the browser any more when the page is left.
+  useEffect(() => () => void billing?.cancelCheckout().catch(() => {}), [billing]);
 
   return (
     <div className="quorvel-page-stack">
       <PageHeading icon={<Tag />} title={t('billing.pricing')} description={t('billing.vat')} />
-      {!billing && <ContentState state="error" layout="inline" message={t('billing.unavailable')} />}
-      {(query.isError || willFail) && (
-        <div key={String(willFail)} className={classNames(willFail && 'invisible')}>
-          <ContentState
-            state="error"
-            layout="inline"
-            message={t('account.subscriptionLoadFailed')}
-            action={
-              accountId === null ? (
-                <Button
-                  size="sm"
-                  variant="subtle"
-                  onClick={() => navigateTo(loginPathWithRedirect(ACCOUNT_PATHS.pricing))}
-                >
-                  {t('auth.signIn')}
-                </Button>
-              ) : (
-                <Button size="sm" variant="subtle" busy={query.isFetching} onClick={() => void query.refetch()}>
-                  {t('common.retryMetadata')}
-                </Button>
-              )
-            }
-          />
-        </div>
-      )}
-      {/* Purchases start further down the page: what becomes of them stays in view. */}
-      <div className="sticky top-4 z-10 flex items-center rounded-xl bg-surface-raised shadow-pop empty:hidden *:first:min-w-0 *:first:flex-1">
-        <BillingProgress operation={operation} />
-        {operation.phase !== 'idle' && !running && (
-          <Button size="sm" variant="ghost" className="mx-2" onClick={dismiss}>
-            {t('common.dismiss')}
-          </Button>
-        )}
-      </div>
+      {!billing && <FormAlert>{t('billing.unavailable')}</FormAlert>}
+      {query.isError && <FormAlert>{t('account.subscriptionLoadFailed')}</FormAlert>}
+      <BillingProgress operation={operation} />
       <PricingLayout
         cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
           <Button
@@ -151,7 +107,6 @@ export function PricingPage() {
           !isFreePlan(subscription.planType) && (
             <Panel>
               <div className="flex flex-col gap-3">
-                {isOverdue(subscription) && <strong className="text-danger">{t('account.planPastDue')}</strong>}
                 <SubscriptionControls subscription={subscription} disabled={disabled} onAction={ask} />
               </div>
             </Panel>
@@ -162,7 +117,6 @@ export function PricingPage() {
         action={asked}
         onCancel={() => setAsked(null)}
         onConfirm={(action) => {
-          begunHere.current = true;
           start(action);
           setAsked(null);
         }}

@@ -1,7 +1,7 @@
 import { useTranslation } from '../../../text';
 import { Button } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
-import { isCancellationScheduled, isFreePlan, isOver } from '../../billing/planOffer';
+import { isCancellationScheduled, isFreePlan } from '../../billing/planOffer';
 import type { BillingSubscription } from '../../billing/subscription';
 
 interface SubscriptionControlsProps {
@@ -29,11 +29,7 @@ export function SubscriptionControls({ subscription, disabled, onAction }: Subsc
           >
             {t('billing.changeCard')}
           </Button>
-          <Button
-            variant="danger"
-            disabled={disabled || cancelled || isOver(subscription)}
-            onClick={() => onAction({ kind: 'cancel' })}
-          >
+          <Button variant="danger" disabled={disabled || cancelled} onClick={() => onAction({ kind: 'cancel' })}>
             {t('billing.cancelSubscription')}
           </Button>
         </div>

@@ -2,7 +2,12 @@ import { formatCredits, useTranslation, useUiLanguage } from '../../../text';
 import { Badge, SkeletonList } from '../../../ui';
 import { isFreePlan } from '../../billing/planOffer';
 import type { SubscriptionOverview } from '../../billing/subscription';
-import { useCreditBalance, useRefreshAccount, useSubscriptionOverview } from '../accountQueries';
+import {
+  useBillingSubscription,
+  useCreditBalance,
+  useRefreshAccount,
+  useSubscriptionOverview,
+} from '../accountQueries';
 import { FactList } from '../FactList';
 import { FormPanel } from '../FormPanel';
 import { PaymentHistory } from '../history/PaymentHistory';
@@ -31,6 +36,8 @@ export function SubscriptionPage() {
   const formatDisplayDate = useDisplayDate();
   const overview = useSubscriptionOverview();
   const balance = useCreditBalance();
+  // The same subscription, as it can be changed: either both are there, or it couldn't be loaded.
+  const billing = useBillingSubscription();
   const subscription = overview.data;
   const statusKey = subscription && subscriptionStatusKey(subscription);
 
@@ -38,12 +45,16 @@ export function SubscriptionPage() {
     <div className="@container flex flex-col gap-4">
       <div className="grid gap-4 @3xl:grid-cols-2">
         <FormPanel title={t('account.subscription')}>
-          <QueryFailure query={overview} message={t('account.subscriptionLoadFailed')} retry={refreshAccount} />
+          <QueryFailure
+            query={billing.isError ? billing : overview}
+            message={t('account.subscriptionLoadFailed')}
+            retry={refreshAccount}
+          />
           {overview.isPending && <SkeletonList label={t('common.loading')} kind="table" columns={2} />}
-          {subscription === null && (
+          {subscription === null && !billing.isLoadingError && (
             <FactList items={[{ label: t('account.currentPlan'), value: t('account.planFree') }]} />
           )}
-          {subscription && statusKey && (
+          {subscription && statusKey && !billing.isLoadingError && (
             <FactList
               items={[
                 { label: t('account.currentPlan'), value: subscription.planType },
@@ -57,7 +68,7 @@ export function SubscriptionPage() {
               ]}
             />
           )}
-          <SubscriptionManagement failureShown={overview.isError} />
+          <SubscriptionManagement />
         </FormPanel>
         <FormPanel title={t('account.creditBalance')}>
           <QueryFailure query={balance} message={t('account.balanceLoadFailed')} />

@@ -1,43 +1,31 @@
 import { formatCurrency, formatQuantity, useTranslation, useUiLanguage } from '../../../text';
 import type { BillingAction } from '../../billing/billingOperation';
-import { type BillingCycle, CREDIT_PACKS, PRICING_PLANS, type PricingPlan } from '../../billing/priceList';
+import { findPack, PAID_PLANS } from '../../billing/priceList';
 
 /**
- * Names what is bought or changed, with its price. That of a plan is named in offers alone: the service charges its own, and
- * doesn't tell it.
+ * Names what is bought or changed. The price is part of an offer alone: what a plan has cost in the end is up to the
+ * service, which doesn't tell it.
  */
-export function useActionTitle({ isOffer = false } = {}): (action: BillingAction) => string {
+export function useActionTitle(): (action: BillingAction, options?: { isOffer: boolean }) => string {
   const { t } = useTranslation();
   const language = useUiLanguage();
-  const price = (amount: number) => formatCurrency(amount, 'KRW', language);
-  const planTitle = (plan: PricingPlan | undefined, cycle: BillingCycle) => {
-    if (!plan) return undefined;
-    const [amount, name] =
-      cycle === 'MONTHLY' ? [plan.monthly, t('billing.monthly')] : [plan.annual, t('billing.annual')];
-    return [plan.label, ...(isOffer ? [price(amount)] : []), name].join(' · ');
-  };
 
-  return (action) => {
+  return (action, { isOffer } = { isOffer: false }) => {
+    const titled = (...parts: string[]) => parts.filter(Boolean).join(' · ');
+    const price = (amount: number) => (isOffer ? formatCurrency(amount, 'KRW', language) : '');
     if (action.kind === 'cancel') return t('billing.cancelSubscription');
-    if (action.kind === 'change') {
-      return (
-        planTitle(
-          PRICING_PLANS.find(({ type }) => type === action.planType),
-          action.cycle,
-        ) ?? action.planType
-      );
+    const chosen = action.kind === 'change' ? action : action.selection;
+    if (chosen.kind === 'card') return t('billing.changeCard');
+    if (chosen.kind === 'credit') {
+      const { credits, amount } = findPack(chosen.productId);
+      return titled(formatQuantity(credits, 'credit', language), price(amount));
     }
-    const { selection } = action;
-    if (selection.kind === 'card') return t('billing.changeCard');
-    if (selection.kind === 'plan') {
-      return (
-        planTitle(
-          PRICING_PLANS.find(({ id }) => id === selection.productId),
-          selection.cycle,
-        ) ?? ''
-      );
-    }
-    const pack = CREDIT_PACKS.find(({ id }) => id === selection.productId);
-    return pack ? `${formatQuantity(pack.credits, 'credit', language)} · ${price(pack.amount)}` : '';
+    const plan = PAID_PLANS.find(({ id, type }) =>
+      chosen.kind === 'plan' ? id === chosen.productId : type === chosen.planType,
+    );
+    if (!plan) return '';
+    return chosen.cycle === 'MONTHLY'
+      ? titled(plan.label, price(plan.monthly), t('billing.monthly'))
+      : titled(plan.label, price(plan.annual), t('billing.annual'));
   };
 }

@@ -23,10 +23,8 @@ export function useBillingOperation() {
   const running = isRunning(operation);
 
   useEffect(() => {
-    if (isRunning(operation) || operation === NO_OPERATION) return;
-    billing?.noteTold(operation);
-    void refreshAccount();
-  }, [billing, operation, refreshAccount]);
+    if (!isRunning(operation) && operation !== NO_OPERATION) void refreshAccount();
+  }, [operation, refreshAccount]);
   useEffect(() => () => billing?.dismissOutcome(), [billing]);
 
   return {
