@@ -2,7 +2,6 @@
 import { FolderOpen, MoreHorizontal, Plus } from 'lucide-react';
 import { useState } from 'react';
 import {
-  AddressToCopy,
   Badge,
   BaseButton,
   Button,
@@ -214,7 +213,6 @@ export function KitPage() {
               <SelectBox ariaLabel="Read-only" options={styles} defaultValue="0" readonly />
               <SelectBox ariaLabel="Disabled" options={styles} defaultValue="0" disabled />
             </div>
-            <AddressToCopy address="https://quorvel.test/auth/login?redirect=/auth/native" />
           </div>
         </KitGroup>
 

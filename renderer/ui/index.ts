@@ -1,6 +1,5 @@
 // The UI kit: every screen is made of these pieces. Their look stands in theme.css and kit.css.
 
-export { AddressToCopy } from './AddressToCopy';
 export { Avatar } from './Avatar';
 export { avatarGradient } from './avatarGradient';
 export { Badge, type BadgeProps } from './Badge';

@@ -52,11 +52,11 @@ export interface AuthService {
   sendTemporaryPassword(email: string): Promise<void>;
   changePassword(currentPassword: string, newPassword: string): Promise<void>;
   /**
-   * Opens a page in the system's browser and answers its address; null when the attempt was given up meanwhile. The
-   * sign-in completes by itself, or with the code that the person pastes (`completeNativeSignIn`): watch the session.
+   * Ends once a page is open in the system's browser. The sign-in completes by itself, or with the code that the person
+   * pastes (`completeNativeSignIn`): watch the session.
    */
-  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<string | null>;
-  beginNativeSignIn(onError: SignInErrorListener): Promise<string | null>;
+  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<void>;
+  beginNativeSignIn(onError: SignInErrorListener): Promise<void>;
   beginWebSignIn(): Promise<void>;
   completeNativeSignIn(code: string): Promise<AuthSession>;
   cancelNativeSignIn?(): Promise<void>;

@@ -37,8 +37,8 @@ export class BrowserSignIn {
     private readonly onSignedIn: () => void,
   ) {}
 
-  /** Opens the browser's page and answers its address; null when the attempt was given up meanwhile. */
-  async start(onError: SignInErrorListener, provider?: OAuthProvider): Promise<string | null> {
+  /** Opens the browser's page, unless the attempt was given up meanwhile. */
+  async start(onError: SignInErrorListener, provider?: OAuthProvider): Promise<void> {
     this.assertNotCompleting();
     const verifier = createCodeVerifier();
     this.pendingVerifier = verifier;
@@ -46,19 +46,17 @@ export class BrowserSignIn {
 
     await this.callback.cancel();
     const codePage = new URLSearchParams({ challenge: await createCodeChallenge(verifier) });
-    if (!isPending()) return null;
+    if (!isPending()) return;
     // Without a listener the page shows the code, and the person pastes it.
     const port = await this.callback.start().catch(() => null);
-    if (!isPending()) return null;
+    if (!isPending()) return;
     if (port !== null) {
       codePage.set('redirect_uri', `http://127.0.0.1:${port}/callback`);
       void this.completeFromListener(isPending, onError);
     }
     const loginPage = new URLSearchParams({ redirect: `${WEB_PATHS.nativeLogin}?${codePage}` });
     if (provider) loginPage.set('provider', provider);
-    const address = `${webPageUrl('login')}?${loginPage}`;
-    openExternalUrl(address);
-    return address;
+    openExternalUrl(`${webPageUrl('login')}?${loginPage}`);
   }
 
   /** Exchanges the code. After a failure the attempt goes on, so that another code can be tried. */

@@ -145,11 +145,11 @@ export class HttpAuthService implements AuthService {
     );
   }
 
-  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<string | null> {
+  beginOAuthSignIn(provider: OAuthProvider, onError: SignInErrorListener): Promise<void> {
     return this.browserSignIn.start(onError, provider);
   }
 
-  beginNativeSignIn(onError: SignInErrorListener): Promise<string | null> {
+  beginNativeSignIn(onError: SignInErrorListener): Promise<void> {
     return this.browserSignIn.start(onError);
   }
 

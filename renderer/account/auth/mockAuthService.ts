@@ -141,15 +141,12 @@ export class MockAuthService implements AuthService {
     required(this.state && currentPassword && newPassword, 'Password change unavailable.');
   }
 
-  async beginOAuthSignIn(provider: OAuthProvider): Promise<null> {
+  async beginOAuthSignIn(provider: OAuthProvider): Promise<void> {
     await this.signInWithEmail(`${provider}@${MOCK_DOMAIN}`, provider);
-    return null;
   }
 
-  async beginNativeSignIn(): Promise<string> {
-    const address = webPageUrl('nativeLogin');
-    openExternalUrl(address);
-    return address;
+  async beginNativeSignIn(): Promise<void> {
+    openExternalUrl(webPageUrl('nativeLogin'));
   }
 
   async beginWebSignIn(): Promise<void> {

@@ -10,8 +10,6 @@ import type { AuthService } from '../auth/authService';
 import { installAccountHost, memberSnapshot, refusal } from '../testing/accountHost';
 import { AuthScreen } from './AuthScreen';
 
-const PAGE = 'https://web.example/auth/login?redirect=native';
-
 function show(auth: Partial<AuthService>) {
   const services = { auth, config: { quorvelWebUrl: 'https://web.example/' } } as AppServices;
   const view = render(
@@ -73,7 +71,7 @@ describe('signing in through the browser', () => {
     let report: (message: string) => void = () => {};
     const beginOAuthSignIn = vi.fn((_provider, onError) => {
       report = onError;
-      return opened.passed.then(() => PAGE);
+      return opened.passed;
     });
     show({ beginOAuthSignIn, cancelNativeSignIn });
     await press('Login with Kakao');
@@ -91,10 +89,9 @@ describe('signing in through the browser', () => {
   });
 
   it('gives up the attempt with its panel, also where the service has nothing to cancel', async () => {
-    const { unmount } = show({ beginOAuthSignIn: async () => PAGE });
+    const { unmount } = show({ beginOAuthSignIn: async () => {} });
     await press('Sign in with Google');
     await screen.findByRole('textbox', { name: 'One-time sign-in code' });
-    expect(screen.getByRole('textbox', { name: 'Web address' })).toHaveProperty('value', PAGE);
     await press('Cancel');
     expect(screen.queryByRole('textbox', { name: 'One-time sign-in code' })).toBeNull();
     unmount();
@@ -134,9 +131,6 @@ it('creates an account once everything required is given', async () => {
     isMarketingAgreed: false,
   });
   expect(screen.queryByLabelText('Email')).toBeNull();
-  await press('Sign in');
-  expect(screen.getByLabelText('Email')).toHaveProperty('value', 'ana@example.com');
-  expect(document.activeElement).toBe(screen.getByLabelText('Password'));
 });
 
 it('sends a temporary password once', async () => {

@@ -22,29 +22,19 @@ const NAMES: Record<Screen, string> = {
 
 export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen }) {
   const [screen, setScreen] = useState(initialScreen);
-  const [email, setEmail] = useState('');
   const { t } = useTranslation();
   useScreenName(t(NAMES[screen]));
-  const goToSignIn = (knownEmail = '') => {
-    setEmail(knownEmail);
-    setScreen('login');
-  };
+  const goToSignIn = () => setScreen('login');
   return (
     <AuthFrame>
-      {screen === 'login' && <SignIn email={email} onSwitch={setScreen} />}
+      {screen === 'login' && <SignIn onSwitch={setScreen} />}
       {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
       {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
     </AuthFrame>
   );
 }
 
-interface SignInProps {
-  /** Filled in already. */
-  email: string;
-  onSwitch(screen: Screen): void;
-}
-
-function SignIn({ email: knownEmail, onSwitch }: SignInProps) {
+function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
   const { auth } = useServices();
   const { t } = useTranslation();
   const browser = useBrowserSignIn();
@@ -60,7 +50,6 @@ function SignIn({ email: knownEmail, onSwitch }: SignInProps) {
       description={t('auth.continueTo')}
       form={
         <EmailSignInForm
-          email={knownEmail}
           signIn={signIn}
           labels={{
             email: t('auth.email'),
@@ -92,13 +81,8 @@ function SignIn({ email: knownEmail, onSwitch }: SignInProps) {
       }
       extension={
         <>
-          {browser.page && (
-            <OneTimeCodePanel
-              page={browser.page}
-              busy={browser.busy}
-              onSubmit={browser.complete}
-              onCancel={browser.reset}
-            />
+          {browser.asksForCode && (
+            <OneTimeCodePanel busy={browser.busy} onSubmit={browser.complete} onCancel={browser.reset} />
           )}
           {browser.error && <FormAlert>{browser.error}</FormAlert>}
         </>

@@ -1,5 +1,4 @@
 import { useMutation } from '@tanstack/react-query';
-import { useEffect } from 'react';
 import { z } from 'zod';
 import { useSchemaForm } from '../../core/useSchemaForm';
 import { Button, failureText, InputField } from '../../ui';
@@ -7,8 +6,6 @@ import { FormAlert } from '../formMessages';
 import { emailSchema } from './credentialRules';
 
 interface EmailSignInFormProps {
-  /** What the field begins with. */
-  email: string;
   /** A failure's message is shown as it is. */
   signIn(email: string, password: string): Promise<unknown>;
   labels: Record<'email' | 'password' | 'submit' | 'pending' | 'invalidEmail' | 'requiredPassword', string>;
@@ -16,17 +13,11 @@ interface EmailSignInFormProps {
 
 const signInSchema = z.object({ email: emailSchema, password: z.string().min(1) });
 
-export function EmailSignInForm({ email, signIn, labels }: EmailSignInFormProps) {
-  const { register, handleSubmit, setFocus, formState } = useSchemaForm(signInSchema, {
-    defaultValues: { email, password: '' },
+export function EmailSignInForm({ signIn, labels }: EmailSignInFormProps) {
+  const { register, handleSubmit, formState } = useSchemaForm(signInSchema, {
+    defaultValues: { email: '', password: '' },
   });
   const { errors } = formState;
-
-  // With the address there, only the password is left to enter.
-  useEffect(() => {
-    if (email) setFocus('password');
-  }, [email, setFocus]);
-
   const { mutateAsync, isPending, error } = useMutation({
     mutationFn: ({ email, password }: z.infer<typeof signInSchema>) => signIn(email, password),
   });

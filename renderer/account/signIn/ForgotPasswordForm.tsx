@@ -10,24 +10,16 @@ import { emailSchema } from './credentialRules';
 
 const recoverySchema = z.object({ email: emailSchema });
 
-interface ForgotPasswordFormProps {
-  /** With the address that the password was sent to. */
-  onBack(email?: string): void;
-}
-
-export function ForgotPasswordForm({ onBack }: ForgotPasswordFormProps) {
+export function ForgotPasswordForm({ onBack }: { onBack(): void }) {
   const { auth } = useServices();
   const { t } = useTranslation();
   const { register, handleSubmit, formState } = useSchemaForm(recoverySchema, { defaultValues: { email: '' } });
   const recovery = useMutation({
-    mutationFn: async ({ email }: z.infer<typeof recoverySchema>) => {
-      await auth.sendTemporaryPassword(email);
-      return email;
-    },
+    mutationFn: ({ email }: z.infer<typeof recoverySchema>) => auth.sendTemporaryPassword(email),
   });
 
   return (
-    <AuthFormPage title={t('auth.forgotPassword')} done={recovery.isSuccess} onBack={() => onBack(recovery.data)}>
+    <AuthFormPage title={t('auth.forgotPassword')} done={recovery.isSuccess} onBack={onBack}>
       {recovery.isSuccess && <FormDone>{t('auth.temporaryPasswordSent')}</FormDone>}
       <form
         noValidate

@@ -2,11 +2,9 @@ import { useEffect } from 'react';
 import { z } from 'zod';
 import { useSchemaForm } from '../../core/useSchemaForm';
 import { useTranslation } from '../../text';
-import { AddressToCopy, Button, ControlRow, TextInput } from '../../ui';
+import { Button, ControlRow, TextInput } from '../../ui';
 
 interface OneTimeCodePanelProps {
-  /** The address of the browser's page. */
-  page: string;
   busy: boolean;
   onSubmit(code: string): Promise<unknown>;
   onCancel(): Promise<unknown>;
@@ -15,7 +13,7 @@ interface OneTimeCodePanelProps {
 const codeSchema = z.object({ code: z.string().trim().min(1) });
 
 /** Takes the code that the browser shows, for when the sign-in there doesn't reach the application by itself. */
-export function OneTimeCodePanel({ page, busy, onSubmit, onCancel }: OneTimeCodePanelProps) {
+export function OneTimeCodePanel({ busy, onSubmit, onCancel }: OneTimeCodePanelProps) {
   const { t } = useTranslation();
   const { register, handleSubmit, setFocus } = useSchemaForm(codeSchema, { defaultValues: { code: '' } });
 
@@ -42,7 +40,6 @@ export function OneTimeCodePanel({ page, busy, onSubmit, onCancel }: OneTimeCode
           </Button>
         </ControlRow>
       </form>
-      <AddressToCopy address={page} />
     </section>
   );
 }

@@ -19,12 +19,7 @@ const signUpSchema = z
   })
   .refine(({ password, passwordConfirm }) => password === passwordConfirm, { path: ['passwordConfirm'] });
 
-interface SignUpFormProps {
-  /** With the address of the account, once there is one. */
-  onBack(email?: string): void;
-}
-
-export function SignUpForm({ onBack }: SignUpFormProps) {
+export function SignUpForm({ onBack }: { onBack(): void }) {
   const { auth } = useServices();
   const { t } = useTranslation();
   const { register, handleSubmit, formState } = useSchemaForm(signUpSchema, {
@@ -33,14 +28,12 @@ export function SignUpForm({ onBack }: SignUpFormProps) {
   const { errors } = formState;
   const isInvalid = Object.keys(errors).length > 0;
   const signUp = useMutation({
-    mutationFn: async ({ email, password, terms, marketing }: z.infer<typeof signUpSchema>) => {
-      await auth.signUp({ email, password, isTermsOfServiceAgreed: terms, isMarketingAgreed: marketing });
-      return email;
-    },
+    mutationFn: ({ email, password, terms, marketing }: z.infer<typeof signUpSchema>) =>
+      auth.signUp({ email, password, isTermsOfServiceAgreed: terms, isMarketingAgreed: marketing }),
   });
 
   return (
-    <AuthFormPage title={t('auth.signUp')} done={signUp.isSuccess} onBack={() => onBack(signUp.data)}>
+    <AuthFormPage title={t('auth.signUp')} done={signUp.isSuccess} onBack={onBack}>
       {signUp.isSuccess ? (
         <FormDone>{t('auth.signUpComplete')}</FormDone>
       ) : (

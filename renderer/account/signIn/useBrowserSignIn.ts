@@ -13,7 +13,7 @@ export function useBrowserSignIn() {
   const { t } = useTranslation();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const [page, setPage] = useState<string | null>(null);
+  const [asksForCode, setAsksForCode] = useState(false);
   const attempt = useRef(0);
 
   useEffect(
@@ -43,19 +43,19 @@ export function useBrowserSignIn() {
   return {
     busy,
     error,
-    /** The address of the browser's page while it is open, so that there may be a code to paste. */
-    page,
+    /** The browser's page is open: there may be a code to paste. */
+    asksForCode,
     start(provider: OAuthProvider) {
       attempt.current += 1;
       return run(async (isCurrent) => {
-        const opened = await auth.beginOAuthSignIn(provider, (failure) => isCurrent() && showFailure(failure));
-        if (isCurrent()) setPage(opened);
+        await auth.beginOAuthSignIn(provider, (message) => isCurrent() && showFailure(message));
+        if (isCurrent()) setAsksForCode(true);
       });
     },
     complete: (code: string) => run(() => auth.completeNativeSignIn(code)),
     async reset() {
       attempt.current += 1;
-      setPage(null);
+      setAsksForCode(false);
       setError(null);
       await auth.cancelNativeSignIn?.();
     },

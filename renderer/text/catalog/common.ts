@@ -38,13 +38,5 @@ export const common = {
   recentItems_one: ['{{count}} recent item', '최근 항목 {{count}}개', '{{count}} élément récent'],
   recentItems_other: ['{{count}} recent items', '최근 항목 {{count}}개', '{{count}} éléments récents'],
   workspaceFor: ['{{category}} workspace', '{{category}} 작업 공간', 'Espace de travail {{category}}'],
-  noBrowserOpened: [
-    'No page opened? Copy its address into a browser on this computer.',
-    '페이지가 열리지 않나요? 이 컴퓨터의 브라우저에 주소를 붙여 넣으세요.',
-    'Aucune page ne s’est ouverte ? Copiez son adresse dans un navigateur de cet ordinateur.',
-  ],
-  webAddress: ['Web address', '웹 주소', 'Adresse web'],
-  copyAddress: ['Copy address', '주소 복사', 'Copier l’adresse'],
-  addressCopied: ['Address copied', '주소 복사됨', 'Adresse copiée'],
   pluginModules: ['Plugin modules', '플러그인 모듈', 'Modules d’extension'],
 } as const satisfies TextRows;
