@@ -140,9 +140,9 @@ describe('a code folder', () => {
     expect([folder.tree.tree.children?.length, text('a.gd')?.savedContent]).toEqual([2, 'a']);
 
     await scopedFs.mkdir('/game');
-    await folder.save('/game/a.gd');
     await folder.refresh();
     expect([said(), folder.saving.state.getState().size]).toEqual([[], 0]);
+    await folder.save('/game/a.gd');
     expect(await fs.readFile('/game/a.gd')).toBe('edited');
   });
 

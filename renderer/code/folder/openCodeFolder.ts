@@ -144,7 +144,7 @@ export class OpenCodeFolder {
       texts.state.subscribe(rememberTabs),
       tree.state.subscribe(({ phase, tree }, before) => {
         if (phase !== before.phase && phase !== 'loading') restore();
-        if (phase !== before.phase && phase === 'ready') this.terminals.goOn();
+        if (phase !== before.phase && phase === 'ready') this.goOn();
         // Every new tree may mean changed files; without one they are gone.
         if (tree !== before.tree || phase === 'failed') this.rereadSoon();
       }),
@@ -275,6 +275,12 @@ export class OpenCodeFolder {
     );
     await this.texts.discardIn(isThere);
     if (!(await isThere)) this.hasRestored = false;
+  }
+
+  /** The folder is there again: what failed without it says so no more. */
+  private goOn(): void {
+    this.terminals.goOn();
+    for (const id of this.saving.state.getState().keys()) this.saving.forget(id);
   }
 
   private followUnsaved(): void {

@@ -86,8 +86,7 @@ export class PtySessions {
 
   /** For a folder that is back: a shell could not begin without it. */
   goOn(): void {
-    const { sessions, error } = this.state.getState();
-    if (this.panel && error !== null && sessions.length === 0) void this.lookForSessions();
+    if (this.panel && this.state.getState().error !== null) void this.lookForSessions();
   }
 
   async open(shell: PtyShell): Promise<void> {
