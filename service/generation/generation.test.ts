@@ -208,7 +208,7 @@ it('draws icons, panels and turnarounds', async () => {
 
 it('draws the views of whoever is to be redrawn', async () => {
   const mina = await Member.join();
-  const heroine = await mina.generate('/plugins/art-generator', artwork('A courier with a pilot hat'));
+  const heroine = await mina.generate('/plugins/art-generator', artwork('A courier in a dark crystal cave'));
   const referenceImageFiles = new File([Uint8Array.from(await read(heroine.result))], 'a.png', { type: 'image/png' });
   for (const intent of ['reproduce', 'edit']) {
     const fields = { projectId: '105', prompt: 'From all sides', aspectRatio: '1536x1024', referenceImageFiles };
@@ -218,6 +218,8 @@ it('draws the views of whoever is to be redrawn', async () => {
       form({ ...fields, answers }),
     );
     expect(result).toMatch(/\/sky-courier\.png$/);
+    // In her own colours, on light paper.
+    expect((await sharp(await read(result)).stats()).channels[0]!.mean).toBeGreaterThan(180);
   }
 });
 

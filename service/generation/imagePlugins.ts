@@ -79,7 +79,7 @@ function curated(pluginKey: string, { slug, art }: Drawing) {
       }
       const content = Object.entries(answers).filter(([question]) => !flavours.includes(question));
       const [given] = pictures.referenceImageFiles ?? [];
-      const shown = given && art === 'turnaround' ? findShown(files.artIn(given.bytes)) : undefined;
+      const shown = given && isAboutReference ? findShown(files.artIn(given.bytes)) : undefined;
       const text = [fields.prompt, ...content.map(([, answer]) => answer), ...(shown?.keywords ?? [])].join(', ');
       const recipe = choose(account, await wishOf(text, fields, pictures.referenceImageFiles));
       const file = recipe.kind === 'picture' ? recipe.file : recipe.files[0]!;

@@ -55,7 +55,8 @@ export function chooseArtwork(account: Account, wish: ImageWish): PictureRecipe 
 
 export function chooseTurnaround(account: Account, wish: ImageWish): PictureRecipe {
   const { piece, repeats } = choosePiece(account, pieces('turnaround'), wish.prompt);
-  return { kind: 'picture', file: piece.file, whole: true, ...wish.size, repeats, palette: wish.palette };
+  // On paper the colours of a reference would be those of its background.
+  return { kind: 'picture', file: piece.file, whole: true, ...wish.size, repeats };
 }
 
 export function chooseIcons(account: Account, kind: Piece['kind'], wish: ImageWish): IconsRecipe {
