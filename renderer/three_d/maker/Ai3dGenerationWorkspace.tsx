@@ -16,16 +16,16 @@ import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
 import { Viewport3D } from '../viewport/Viewport3D';
 import { type ModelTool, nameOfFile, viewedFile, type WantedFile, whyNot } from './model/threeDModel';
-import { AnimationTab } from './panels/AnimationTab';
-import { DownloadTab } from './panels/DownloadTab';
-import { HistoryTab } from './panels/HistoryTab';
-import { InformationTab } from './panels/InformationTab';
-import { InputTab, RemeshTab, RigTab, TextureTab } from './panels/operationTabs';
+import { InputTab, ThreeDRemeshTab, ThreeDRigTab, ThreeDTextureTab } from './panels/operationTabs';
 import { StageTab } from './panels/StageTab';
+import { ThreeDAnimationTab } from './panels/ThreeDAnimationTab';
+import { ThreeDDownloadTab } from './panels/ThreeDDownloadTab';
+import { ThreeDHistoryTab } from './panels/ThreeDHistoryTab';
+import { ThreeDInformationTab } from './panels/ThreeDInformationTab';
 import { useModelSources } from './state/useModelSources';
 import { useModelViewer } from './state/useModelViewer';
 import { type ThreeDHistoryRow, useThreeDCategoryHistory, useThreeDHistoryActions } from './state/useThreeDHistoryRows';
-import { type ThreeDMaker, useThreeDMaker } from './state/useThreeDMaker';
+import { type ThreeDOps, useThreeDOps } from './state/useThreeDOps';
 import { useThreeDStaging } from './state/useThreeDStaging';
 
 await loadTexts('threeD', 'media', 'agents');
@@ -46,17 +46,17 @@ const NOT_VIEWABLE =
 function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
   const text = useUiText();
-  const maker = useThreeDMaker({ channel, plugin });
-  const { model, animationId, busy } = maker;
+  const ops = useThreeDOps({ channel, plugin });
+  const { model, animationId, busy } = ops;
   const sources = useModelSources();
-  const viewer = useModelViewer(sources, maker.work, model && viewedFile(model, animationId));
-  const history = useThreeDCategoryHistory({ channel, plugin }, maker.entries, maker.contents);
+  const viewer = useModelViewer(sources, ops.work, model && viewedFile(model, animationId));
+  const history = useThreeDCategoryHistory({ channel, plugin }, ops.entries, ops.contents);
   const actions = useThreeDHistoryActions((row) => {
-    if (row.pluginType === channel.pluginType) maker.work.forget([row.entry.id]);
+    if (row.pluginType === channel.pluginType) ops.work.forget([row.entry.id]);
   });
   const [chosen, setChosen] = useState<Tool>('input');
   const choose = (next: Tool) => {
-    maker.holdView(isModelTool(next));
+    ops.holdView(isModelTool(next));
     setChosen(next);
   };
   /** What the open dialog saves, whatever is shown meanwhile. */
@@ -70,7 +70,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     if (isOff) choose('input');
   });
   // Orders that were being prepared go with the screen.
-  useEffect(() => () => maker.work.holdView(null), [maker.work]);
+  useEffect(() => () => ops.work.holdView(null), [ops.work]);
   const isStage = tool === 'stage';
   const staging = useThreeDStaging(sources);
   const costs = plugin.manifest.featureCreditCosts ?? {};
@@ -80,20 +80,20 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
       NavigationStore.getState().openProjectPlugin(row.projectId, row.pluginType);
       return;
     }
-    maker.viewEntry(row.entry.id);
+    ops.viewEntry(row.entry.id);
   };
   const activeRow = history.entries.find(
     ({ pluginType, entry }) => pluginType === channel.pluginType && entry.id === model?.entry.id,
   );
 
   const tools: Record<Tool, { label: string; icon: ReactNode; panel: () => ReactNode }> = {
-    information: { label: text('상세 정보'), icon: <Info />, panel: () => <InformationTab model={model} /> },
+    information: { label: text('상세 정보'), icon: <Info />, panel: () => <ThreeDInformationTab model={model} /> },
     input: {
       label: t('production.tabInput'),
       icon: <Sparkles />,
       panel: () => (
         <InputTab
-          maker={maker}
+          ops={ops}
           channel={channel}
           creditCost={costs.generate_model ?? plugin.manifest.creditCost?.base ?? USUAL_PRICE}
         />
@@ -102,38 +102,38 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     remesh: {
       label: t('production.tabRemesh'),
       icon: <Shapes />,
-      panel: () => <RemeshTab maker={maker} creditCost={costs.remesh} />,
+      panel: () => <ThreeDRemeshTab ops={ops} creditCost={costs.remesh} />,
     },
     texture: {
       label: t('production.tabTexture'),
       icon: <Paintbrush />,
-      panel: () => <TextureTab maker={maker} creditCost={costs.texture} />,
+      panel: () => <ThreeDTextureTab ops={ops} creditCost={costs.texture} />,
     },
     rig: {
       label: t('production.tabRig'),
       icon: <Bone />,
-      panel: () => <RigTab maker={maker} creditCost={costs.auto_rig} />,
+      panel: () => <ThreeDRigTab ops={ops} creditCost={costs.auto_rig} />,
     },
     animation: {
       label: t('production.tabAnimation'),
       icon: <PersonStanding />,
-      panel: () => <AnimationTab maker={maker} creditCost={costs.animation_retarget} />,
+      panel: () => <ThreeDAnimationTab ops={ops} creditCost={costs.animation_retarget} />,
     },
     download: {
       label: t('production.tabDownload'),
       icon: <Download />,
-      panel: () => <DownloadTab maker={maker} creditCost={costs.download_convert} onDownload={setWantedFile} />,
+      panel: () => <ThreeDDownloadTab ops={ops} creditCost={costs.download_convert} onDownload={setWantedFile} />,
     },
     stage: {
       label: t('production.tabStage'),
       icon: <Boxes />,
-      panel: () => <StageTab entries={maker.entries} staging={staging} />,
+      panel: () => <StageTab entries={ops.entries} staging={staging} />,
     },
     history: {
       label: t('production.tabHistory'),
       icon: <History />,
       panel: () => (
-        <HistoryTab
+        <ThreeDHistoryTab
           rows={history.entries}
           loading={history.loading}
           selectedKey={activeRow?.key ?? null}
@@ -146,12 +146,12 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
     },
   };
 
-  const { historyFailure } = maker;
-  const hasHistoryError = historyFailure || history.error;
+  const { historyError } = ops;
+  const hasHistoryError = historyError || history.error;
   const historyErrorText =
-    historyFailure?.reason instanceof ProjectRemoteAccessError
-      ? failureText(historyFailure.reason)
-      : t(historyFailure?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed');
+    historyError?.reason instanceof ProjectRemoteAccessError
+      ? failureText(historyError.reason)
+      : t(historyError?.afterJob ? 'media.completedHistoryFailed' : 'media.historyLoadFailed');
   return (
     <>
       <ProductionWorkspaceShell
@@ -167,9 +167,9 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
                   <BaseButton
                     size="sm"
                     variant="subtle"
-                    disabled={busy || maker.isReadingHistory || history.fetching}
+                    disabled={busy || ops.historyFetching || history.fetching}
                     onClick={() => {
-                      maker.readHistory();
+                      ops.retryHistory();
                       history.retry();
                     }}
                   >
@@ -224,10 +224,10 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
             {(isStage || busy) && (
               <p role="status" className="maker__status">
                 {busy ? <Spinner label="" /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
-                <span className="truncate">{busy ? maker.status?.text : text('Stage editing')}</span>
+                <span className="truncate">{busy ? ops.status?.text : text('Stage editing')}</span>
               </p>
             )}
-            {!isStage && maker.isHistoryRead && model === null && maker.status === null && (
+            {!isStage && ops.isHistoryRead && model === null && ops.status === null && (
               <div className="maker__empty">
                 <EmptyState layout="stage" icon={<Box />} description={text('Add a reference image to begin')} />
               </div>
@@ -244,7 +244,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
         <SaveGeneratedModel
           channel={channel}
           plugin={plugin}
-          maker={maker}
+          ops={ops}
           file={wantedFile}
           onClose={() => setWantedFile(null)}
         />
@@ -256,12 +256,12 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
 const isModelTool = (tool: Tool): tool is ModelTool => !['information', 'input', 'stage', 'history'].includes(tool);
 
 interface SaveGeneratedModelProps extends PluginWorkspaceProps {
-  maker: ThreeDMaker;
+  ops: ThreeDOps;
   file: WantedFile;
   onClose(): void;
 }
 
-function SaveGeneratedModel({ maker: { work, offer, busy }, file, ...dialog }: SaveGeneratedModelProps) {
+function SaveGeneratedModel({ ops: { work, offer, busy }, file, ...dialog }: SaveGeneratedModelProps) {
   const { t } = useTranslation();
   const [fileName] = useState(() => safeFileName(nameOfFile(file)));
   const { data: keptPath } = useLegacyAsyncData(() => work.findKept(offer, work.knownFile(file)), [file]);

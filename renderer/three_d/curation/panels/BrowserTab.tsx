@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { CurationKind } from '../../../projects/model/pluginDefinition';
 import { useConfigLabel } from '../../kit/configLabels';
 import { Field } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
 import { ChipRow } from '../../kit/pieces';
 import type { ProductionTabSpec } from '../model/productionConfigs';
 import { LibraryCardGrid } from './LibraryCardGrid';
@@ -18,7 +18,7 @@ export function BrowserTab({ tab, curationKind }: BrowserTabProps) {
   const [showIncompatible, setShowIncompatible] = useState(false);
   const { search, chips = [], groups = [], cards = 6, cardLabel = 'Asset' } = tab;
   return (
-    <PanelBody>
+    <LeftPanelBody>
       {search && <AssetSearchField />}
       {chips.length > 0 && <ChipRow chips={chips} />}
       {groups.map((group) => (
@@ -33,6 +33,6 @@ export function BrowserTab({ tab, curationKind }: BrowserTabProps) {
         showIncompatible={showIncompatible}
         curationKind={curationKind}
       />
-    </PanelBody>
+    </LeftPanelBody>
   );
 }

@@ -3,7 +3,7 @@ import { useTranslation } from '../../../text';
 import { useConfigLabel } from '../../kit/configLabels';
 import { ControlRenderer } from '../../kit/controls/ControlRenderer';
 import { Field } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
 import type { ProductionTabSpec } from '../model/productionConfigs';
 import { PlaceholderCardGrid } from './LibraryCardGrid';
 import { FILTER_GROUPS, LibraryFilterPopover, ShowIncompatibleToggle } from './libraryPieces';
@@ -18,7 +18,7 @@ export function CharacterPresetTab({ tab }: { tab: ProductionTabSpec<'characterP
   } = tab;
   const title = translate('Character preset');
   return (
-    <PanelBody>
+    <LeftPanelBody>
       <Field label={t('production.filterTags')}>
         <div className="grid gap-4">
           <ControlRenderer
@@ -39,6 +39,6 @@ export function CharacterPresetTab({ tab }: { tab: ProductionTabSpec<'characterP
         <PlaceholderCardGrid count={8} label={t('animationWs.character')} showIncompatible={showIncompatible} />
       </Field>
       <p className="production-hint">{t('production.compatibilityHint')}</p>
-    </PanelBody>
+    </LeftPanelBody>
   );
 }

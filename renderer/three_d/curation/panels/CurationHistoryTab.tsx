@@ -13,7 +13,7 @@ import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPl
 import { formatShortDate, inputModeLabel, useTranslation, useUiText } from '../../../text';
 import { Badge } from '../../../ui';
 import { Field } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
 import { ChipRow } from '../../kit/pieces';
 import { sortCurationEvents } from '../session/curationRecord';
 import type { CurationWork } from '../session/useCurationSession';
@@ -44,7 +44,7 @@ export function CurationHistoryTab({ channel, curation }: CurationHistoryTabProp
   const events = session ? sortCurationEvents(session) : [];
   const begun = channel.legacyAudit?.createdAt ?? session?.audit.createdAt;
   return (
-    <PanelBody>
+    <LeftPanelBody>
       {snapshots.length > 0 && (
         <Field label={t('production.historySnapshots')}>
           <ul className="curation-cards">
@@ -103,7 +103,7 @@ export function CurationHistoryTab({ channel, curation }: CurationHistoryTabProp
       <p className="production-hint">
         {text('Project plugin history (mock). Records are appended as you curate; thumbnails are placeholders.')}
       </p>
-    </PanelBody>
+    </LeftPanelBody>
   );
 }
 

@@ -7,7 +7,7 @@ import { ActionButton } from '../../kit/ActionButton';
 import { useConfigLabel } from '../../kit/configLabels';
 import { ControlGroup } from '../../kit/controls/ControlRenderer';
 import { SegmentedField } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
 import { LabelledSelect } from '../../kit/pieces';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
 import { useHandedPicture } from '../../kit/useHandedPicture';
@@ -58,7 +58,7 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
     );
 
   return (
-    <PanelBody
+    <LeftPanelBody
       action={
         <>
           <ActionButton title={mainLabel} aria-label={mainLabel} disabled={busy} onClick={curate}>
@@ -171,7 +171,7 @@ export function CurationInputTab({ tab: { input = {} }, channel, plugin, curatio
           )}
         </div>
       )}
-    </PanelBody>
+    </LeftPanelBody>
   );
 }
 

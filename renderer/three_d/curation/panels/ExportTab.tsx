@@ -6,7 +6,7 @@ import { Badge, type BadgeProps } from '../../../ui';
 import { ActionButton } from '../../kit/ActionButton';
 import { ControlRenderer } from '../../kit/controls/ControlRenderer';
 import { Field } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
 import { LabelledSelect, ReadinessList } from '../../kit/pieces';
 import { SaveModelDialog } from '../../kit/SaveModelDialog';
 import { getProductionConfig, type ProductionTabSpec } from '../model/productionConfigs';
@@ -45,7 +45,7 @@ export function ExportTab({ tab, channel, plugin, curation }: ExportTabProps) {
   }));
 
   return (
-    <PanelBody>
+    <LeftPanelBody>
       <div className="production-between">
         <span className="production-field__label">{t('production.workflow')}</span>
         <Badge tone={PHASES[phase].tone}>{t(PHASES[phase].text)}</Badge>
@@ -120,6 +120,6 @@ export function ExportTab({ tab, channel, plugin, curation }: ExportTabProps) {
           onClose={() => setSaving(false)}
         />
       )}
-    </PanelBody>
+    </LeftPanelBody>
   );
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation, useUiText } from '../../../text';
 import { useConfigLabel } from '../../kit/configLabels';
 import { Field } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
 import { ChipRow } from '../../kit/pieces';
 import type { ProductionTabSpec } from '../model/productionConfigs';
 import { LibraryCardGrid } from './LibraryCardGrid';
@@ -22,7 +22,7 @@ export function LibraryTab({ tab: { library = [] } }: { tab: ProductionTabSpec<'
   const searched = sub ?? category;
 
   return (
-    <PanelBody>
+    <LeftPanelBody>
       <Field label={t('production.compatibility')}>
         <ChipRow allSelected chips={['ANI', 'ANI Modern', text('Safe')]} />
         <p className="production-hint">{t('production.compatibilityHint')}</p>
@@ -56,6 +56,6 @@ export function LibraryTab({ tab: { library = [] } }: { tab: ProductionTabSpec<'
         showIncompatible={showIncompatible}
         curationKind="character"
       />
-    </PanelBody>
+    </LeftPanelBody>
   );
 }

@@ -2,14 +2,14 @@
 import { useTranslation } from '../../../text';
 import { mapInOrder, TextareaField } from '../../../ui';
 import { Field } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
 import { PlaceholderPicture } from '../../kit/PlaceholderPicture';
 import { ChipRow } from '../../kit/pieces';
 
 export function ReferenceTab() {
   const { t } = useTranslation();
   return (
-    <PanelBody>
+    <LeftPanelBody>
       <div className="production-box" data-empty>
         <span aria-hidden>⬆</span>
         {t('production.referenceImage')}
@@ -25,14 +25,14 @@ export function ReferenceTab() {
           ))}
         </ul>
       </Field>
-    </PanelBody>
+    </LeftPanelBody>
   );
 }
 
 export function PromptTab() {
   const { t } = useTranslation();
   return (
-    <PanelBody>
+    <LeftPanelBody>
       <TextareaField
         flat
         readOnly
@@ -45,7 +45,7 @@ export function PromptTab() {
           chips={['production.filterStylized', 'production.filterRealistic', 'production.lowpoly', 'Game-ready']}
         />
       </Field>
-    </PanelBody>
+    </LeftPanelBody>
   );
 }
 
@@ -59,7 +59,7 @@ const STEPS = [
 export function PipelineTab() {
   const { t } = useTranslation();
   return (
-    <PanelBody>
+    <LeftPanelBody>
       <ol className="grid gap-3">
         {STEPS.map(([label, state]) => (
           <li key={label} className="curation-stage" data-state={state}>
@@ -67,6 +67,6 @@ export function PipelineTab() {
           </li>
         ))}
       </ol>
-    </PanelBody>
+    </LeftPanelBody>
   );
 }

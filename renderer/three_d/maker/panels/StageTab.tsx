@@ -4,12 +4,12 @@ import { useTranslation } from '../../../text';
 import { BaseButton, classNames, EmptyState, IconButton } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { stageableOutputs } from '../model/modelRules';
-import type { ThreeDMaker } from '../state/useThreeDMaker';
+import type { ThreeDOps } from '../state/useThreeDOps';
 import type { StagedAsset, ThreeDStaging } from '../state/useThreeDStaging';
 
 const MOST = 4;
 
-interface StageTabProps extends Pick<ThreeDMaker, 'entries'> {
+interface StageTabProps extends Pick<ThreeDOps, 'entries'> {
   staging: ThreeDStaging;
 }
 

@@ -9,14 +9,14 @@ import { SelectBox, Spinner } from '../../../ui';
 import { Field, SegmentedField } from '../../kit/Field';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
 import { useHandedPicture } from '../../kit/useHandedPicture';
-import { listRigTypes, type RigTypeOption } from '../model/listRigTypes';
+import { listRigTypeOptions, type RigTypeOption } from '../model/listRigTypeOptions';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
 import { whyNot } from '../model/threeDModel';
-import type { ThreeDMaker } from '../state/useThreeDMaker';
-import { FaceLimitField, OperationPanel } from './OperationPanel';
+import type { ThreeDOps } from '../state/useThreeDOps';
+import { FaceLimitField, ThreeDOperationPanel } from './ThreeDOperationPanel';
 
 interface OperationTabProps {
-  maker: ThreeDMaker;
+  ops: ThreeDOps;
   creditCost?: number;
 }
 
@@ -36,54 +36,54 @@ function TopologyField<Value extends Topology>({ options, ...choice }: TopologyF
 
 const GENERATED_TOPOLOGIES = ['triangle', 'quad', 'lowpoly'] as const;
 
-export function InputTab({ maker, creditCost, channel }: OperationTabProps & { channel: ProjectPluginContext }) {
+export function InputTab({ ops, creditCost, channel }: OperationTabProps & { channel: ProjectPluginContext }) {
   const language = useUiLanguage();
   const picker = useReferenceImage();
   const [topology, setTopology] = useState<Topology>('quad');
   useHandedPicture(channel, picker.setFile);
   const { reference } = picker;
   return (
-    <OperationPanel
+    <ThreeDOperationPanel
       Icon={Sparkles}
       title="3D 모델 생성"
-      maker={maker}
+      ops={ops}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={maker.busy}
-          disabled={!reference || maker.busy}
-          onClick={() => reference && void maker.start({ kind: 'generate', image: reference.file, topology })}
+          busy={ops.busy}
+          disabled={!reference || ops.busy}
+          onClick={() => reference && void ops.start({ kind: 'generate', image: reference.file, topology })}
         />
       }
     >
       <ReferenceImagePicker {...picker} />
-      <TopologyField options={GENERATED_TOPOLOGIES} value={topology} disabled={maker.busy} onChange={setTopology} />
-    </OperationPanel>
+      <TopologyField options={GENERATED_TOPOLOGIES} value={topology} disabled={ops.busy} onChange={setTopology} />
+    </ThreeDOperationPanel>
   );
 }
 
-export function RemeshTab({ maker, creditCost }: OperationTabProps) {
+export function ThreeDRemeshTab({ ops, creditCost }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useUiText();
   const [topology, setTopology] = useState<'triangle' | 'quad'>('quad');
   const [faceLimit, setFaceLimit] = useState(DEFAULT_FACE_LIMIT);
-  const { model } = maker;
+  const { model } = ops;
   const reason = whyNot('remesh', model);
-  const isOff = reason !== null || maker.busy;
+  const isOff = reason !== null || ops.busy;
   return (
-    <OperationPanel
+    <ThreeDOperationPanel
       Icon={Shapes}
       title="3D 모델 Remesh"
       reason={reason}
-      maker={maker}
+      ops={ops}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={maker.busy}
+          busy={ops.busy}
           disabled={isOff}
-          onClick={() => model && void maker.start({ kind: 'remesh', model, topology, faceLimit })}
+          onClick={() => model && void ops.start({ kind: 'remesh', model, topology, faceLimit })}
         />
       }
     >
@@ -104,32 +104,32 @@ export function RemeshTab({ maker, creditCost }: OperationTabProps) {
         disabled={isOff}
         onChange={setFaceLimit}
       />
-    </OperationPanel>
+    </ThreeDOperationPanel>
   );
 }
 
-export function TextureTab({ maker, creditCost }: OperationTabProps) {
+export function ThreeDTextureTab({ ops, creditCost }: OperationTabProps) {
   const language = useUiLanguage();
   const text = useUiText();
   const picker = useReferenceImage();
   const [pbr, setPbr] = useState(false);
-  const { model } = maker;
+  const { model } = ops;
   const reason = whyNot('texture', model);
-  const isOff = reason !== null || maker.busy;
+  const isOff = reason !== null || ops.busy;
   const { reference } = picker;
   return (
-    <OperationPanel
+    <ThreeDOperationPanel
       Icon={Paintbrush}
       title="Texture 생성"
       reason={reason}
-      maker={maker}
+      ops={ops}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={maker.busy}
+          busy={ops.busy}
           disabled={isOff || !reference}
-          onClick={() => model && reference && void maker.start({ kind: 'texture', model, image: reference.file, pbr })}
+          onClick={() => model && reference && void ops.start({ kind: 'texture', model, image: reference.file, pbr })}
         />
       }
     >
@@ -138,11 +138,11 @@ export function TextureTab({ maker, creditCost }: OperationTabProps) {
         <input type="checkbox" checked={pbr} disabled={isOff} onChange={({ target }) => setPbr(target.checked)} />
         {text('PBR 맵 생성')}
       </label>
-    </OperationPanel>
+    </ThreeDOperationPanel>
   );
 }
 
-export function RigTab({ maker, creditCost }: OperationTabProps) {
+export function ThreeDRigTab({ ops, creditCost }: OperationTabProps) {
   const { threeDGeneration } = useServices();
   const language = useUiLanguage();
   const text = useUiText();
@@ -150,7 +150,7 @@ export function RigTab({ maker, creditCost }: OperationTabProps) {
   const [chosen, setChosen] = useState('');
   useEffect(() => {
     let isCurrent = true;
-    void listRigTypes(threeDGeneration)
+    void listRigTypeOptions(threeDGeneration)
       .catch((error: unknown): RigTypeOption[] => {
         console.warn('Could not load rig catalogs.', error);
         return [];
@@ -165,23 +165,23 @@ export function RigTab({ maker, creditCost }: OperationTabProps) {
     };
   }, [threeDGeneration]);
   const rig = types?.find(({ type }) => type === chosen);
-  const { model } = maker;
+  const { model } = ops;
   const reason = whyNot('rig', model);
-  const isOff = reason !== null || maker.busy;
+  const isOff = reason !== null || ops.busy;
   return (
-    <OperationPanel
+    <ThreeDOperationPanel
       Icon={Bone}
       title="Auto Rig"
       reason={reason}
-      maker={maker}
+      ops={ops}
       action={
         <GenerateButton
           language={language}
           creditCost={creditCost}
-          busy={maker.busy}
+          busy={ops.busy}
           disabled={isOff || !rig}
           onClick={() =>
-            model && rig && void maker.start({ kind: 'rig', model, versionKey: rig.versionKey, rigType: rig.type })
+            model && rig && void ops.start({ kind: 'rig', model, versionKey: rig.versionKey, rigType: rig.type })
           }
         />
       }
@@ -206,6 +206,6 @@ export function RigTab({ maker, creditCost }: OperationTabProps) {
       <p className="production-hint">
         {text('리깅된 모델은 리메시할 수 없어요. 리메시가 필요하면 먼저 진행해주세요.')}
       </p>
-    </OperationPanel>
+    </ThreeDOperationPanel>
   );
 }

@@ -94,7 +94,7 @@ it('knows an animation before the service lists it, and its files', async () => 
   await work.run(offer(), { kind: 'animation', model: known(), identifier: 'preset:biped:walk' });
   const file = (format: string) => ({ model: known(), animationId: 'preset:biped:walk', format });
   answer('/convert', 70, 'walk.fbx');
-  await work.provideFile(offer(), file('fbx'));
+  await work.resolveDownloadUrl(offer(), file('fbx'));
   await work.history.read(offer().context, { isDoubted: true });
   const formats = ['glb', 'fbx', 'usdz'];
   expect(formats.map((format) => work.knownFile(file(format)))).toEqual([urlOf('walk.glb'), urlOf('walk.fbx'), null]);
@@ -219,7 +219,7 @@ it('leaves one file where people save a conversion that is still arriving', asyn
     return download(...file);
   });
   const file = { model: robot, animationId: null, format: 'obj' };
-  const url = await work.provideFile(offer(), file);
+  const url = await work.resolveDownloadUrl(offer(), file);
   const kept = work.keepFile(offer(), file, url ?? '', 'robot.obj');
   arrive();
   await kept;
@@ -253,7 +253,7 @@ it('has nobody pay again for a file that was being converted when the applicatio
   const model = await generate(70, 'robot.glb');
   app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, workChannelMessageId: 71 }));
   const file = { model, animationId: null, format: 'obj' };
-  void work.provideFile(offer(), file);
+  void work.resolveDownloadUrl(offer(), file);
   await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
   app.restart();
   start();
@@ -270,7 +270,7 @@ it('has nobody pay again for a file that was being converted when the applicatio
 it('still warns after a new start of a conversion that nobody has answered', async () => {
   const model = await generate(70, 'robot.glb');
   app.server.on('POST', `${ROOT}/convert`, () => new Promise(() => {}));
-  void work.provideFile(offer(), { model, animationId: null, format: 'obj' });
+  void work.resolveDownloadUrl(offer(), { model, animationId: null, format: 'obj' });
   await vi.waitFor(() => expect(app.server.to(`${ROOT}/convert`)).toHaveLength(1));
   app.restart();
   start();

@@ -166,7 +166,7 @@ export class ThreeDWork {
   }
 
   /** Converts the model, and has it paid for, only where that wasn't done before. null when that was refused or has failed. */
-  async provideFile(offer: ThreeDOffer, wanted: WantedFile): Promise<string | null> {
+  async resolveDownloadUrl(offer: ThreeDOffer, wanted: WantedFile): Promise<string | null> {
     const known = this.knownFile(wanted);
     return known ?? (await this.run(offer, { kind: 'download', ...wanted }))?.resultUrl ?? null;
   }
@@ -186,7 +186,7 @@ export class ThreeDWork {
 
   /** Where the file can be copied from: the project, else the service. Fails where it can't be had. */
   async findSource(offer: ThreeDOffer, wanted: WantedFile): Promise<{ sourceUrl: string; sourcePath?: string }> {
-    const sourceUrl = await this.provideFile(offer, wanted);
+    const sourceUrl = await this.resolveDownloadUrl(offer, wanted);
     const { run } = this.state.getState();
     if (sourceUrl === null) throw run.phase === 'failed' ? run.failure : new Error('File was not saved.');
     const sourcePath = await this.findKept(offer, sourceUrl);

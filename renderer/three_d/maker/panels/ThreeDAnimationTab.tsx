@@ -6,8 +6,8 @@ import { useUiText } from '../../../text';
 import { failureText, IconButton, Spinner } from '../../../ui';
 import { lastIdentifierSegment, sortedAnimations } from '../model/modelRules';
 import { type ThreeDModel, whyNot } from '../model/threeDModel';
-import type { ThreeDMaker } from '../state/useThreeDMaker';
-import { OperationPanel } from './OperationPanel';
+import type { ThreeDOps } from '../state/useThreeDOps';
+import { ThreeDOperationPanel } from './ThreeDOperationPanel';
 
 interface FoldProps {
   title: ReactNode;
@@ -73,15 +73,15 @@ export function useAnimationPresets(model: ThreeDModel | null, enabled: boolean)
   };
 }
 
-export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; creditCost?: number }) {
+export function ThreeDAnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?: number }) {
   const text = useUiText();
-  const { model, animationId, busy } = maker;
+  const { model, animationId, busy } = ops;
   const reason = whyNot('animation', model);
   const { catalog, error, loading, nameOf } = useAnimationPresets(model, reason === null);
   const [requested, setRequested] = useState<readonly string[]>([]);
   const animations = sortedAnimations(model?.content);
   const generated = new Set(animations.map(({ identifier }) => identifier));
-  const awaited = model ? maker.work.awaitedAnimations(model) : [];
+  const awaited = model ? ops.work.awaitedAnimations(model) : [];
   const pending = [...new Set([...requested, ...awaited])].filter((identifier) => !generated.has(identifier));
   const isOff = reason !== null;
   const generatedList = useRef<HTMLElement>(null);
@@ -91,7 +91,7 @@ export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; credit
     // The button that was pressed goes away; what it has begun stands in this list.
     generatedList.current?.focus({ preventScroll: true });
     setRequested((list) => [...list.filter((each) => each !== identifier), identifier]);
-    const isMade = await maker.start({ kind: 'animation', model, identifier });
+    const isMade = await ops.start({ kind: 'animation', model, identifier });
     if (!isMade) setRequested((list) => list.filter((each) => each !== identifier));
   };
   const choice = (id: string | null, Icon: typeof Bone, name: string) => (
@@ -101,7 +101,7 @@ export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; credit
         className="maker-row"
         aria-pressed={animationId === id}
         disabled={isOff}
-        onClick={() => maker.viewAnimation(id)}
+        onClick={() => ops.selectAnimation(id)}
       >
         <Icon aria-hidden />
         <span className="truncate">{name}</span>
@@ -120,7 +120,7 @@ export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; credit
   });
 
   return (
-    <OperationPanel Icon={PersonStanding} title="애니메이션" reason={reason} maker={maker}>
+    <ThreeDOperationPanel Icon={PersonStanding} title="애니메이션" reason={reason} ops={ops}>
       {error && (
         <p role="alert" className="production-hint text-danger">
           {error}
@@ -190,6 +190,6 @@ export function AnimationTab({ maker, creditCost }: { maker: ThreeDMaker; credit
           </ul>
         </Fold>
       ))}
-    </OperationPanel>
+    </ThreeDOperationPanel>
   );
 }

@@ -3,10 +3,10 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { formatNumber, useUiLanguage, useUiText } from '../../../text';
 import { RangeInput } from '../../../ui';
 import { Field } from '../../kit/Field';
-import { PanelBody } from '../../kit/PanelBody';
-import type { ThreeDMaker } from '../state/useThreeDMaker';
+import { LeftPanelBody } from '../../kit/LeftPanelBody';
+import type { ThreeDOps } from '../state/useThreeDOps';
 
-interface OperationPanelProps {
+interface ThreeDOperationPanelProps {
   Icon: LucideIcon;
   title: string;
   /** Why it can't be done now. */
@@ -14,19 +14,19 @@ interface OperationPanelProps {
   children?: ReactNode;
   /** Stays in view at the foot. */
   action?: ReactNode;
-  maker: Pick<ThreeDMaker, 'status'>;
+  ops: Pick<ThreeDOps, 'status'>;
 }
 
 /** One thing that can be done with a model: its choices, and below them the button that does it. */
-export function OperationPanel({ Icon, title, reason, children, action, maker }: OperationPanelProps) {
+export function ThreeDOperationPanel({ Icon, title, reason, children, action, ops }: ThreeDOperationPanelProps) {
   const text = useUiText();
   return (
-    <PanelBody
+    <LeftPanelBody
       action={
         action && (
           <>
             {action}
-            <StatusLine {...maker} />
+            <StatusLine {...ops} />
           </>
         )
       }
@@ -37,12 +37,12 @@ export function OperationPanel({ Icon, title, reason, children, action, maker }:
         {text(title)}
       </h2>
       {children}
-      {!action && <StatusLine {...maker} />}
-    </PanelBody>
+      {!action && <StatusLine {...ops} />}
+    </LeftPanelBody>
   );
 }
 
-function StatusLine({ status }: OperationPanelProps['maker']) {
+function StatusLine({ status }: ThreeDOperationPanelProps['ops']) {
   if (!status) return null;
   const { text, isFailure } = status;
   return (

@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
 
-interface PanelBodyProps {
+interface LeftPanelBodyProps {
   children: ReactNode;
   /** Stays in view at the foot. */
   action?: ReactNode;
 }
 
 /** The content of a workspace's left panel. */
-export function PanelBody({ children, action }: PanelBodyProps) {
+export function LeftPanelBody({ children, action }: LeftPanelBodyProps) {
   return (
     <section className="production-panel">
       <div className="production-panel__body">{children}</div>

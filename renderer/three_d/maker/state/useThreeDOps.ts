@@ -16,7 +16,7 @@ import type { ThreeDOperation } from '../model/threeDOperation';
 import { type ThreeDWork, threeDWorkAt } from './threeDWork';
 
 /** The models of a plugin, the one that people look at, and what is done with them. */
-export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
+export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const { projectId, pluginType, category, legacyWorkChannelId } = channel;
   const context: GenerationContext = {
     projectId,
@@ -49,21 +49,21 @@ export function useThreeDMaker({ channel, plugin }: PluginWorkspaceProps) {
     animationId,
     busy: run.phase === 'running',
     status: useWorkStatus(work, entries),
-    historyFailure: failure === null ? null : { reason: failure, afterJob: run.phase === 'made' },
-    isReadingHistory: isReading,
+    historyError: failure === null ? null : { reason: failure, afterJob: run.phase === 'made' },
+    historyFetching: isReading,
     isHistoryRead: isRead,
-    readHistory,
+    retryHistory: readHistory,
     /** Whether it has succeeded. */
     start: async (operation: ThreeDOperation): Promise<boolean> => (await work.run(offer, operation)) !== null,
-    provideFile: (wanted: WantedFile): Promise<string | null> => work.provideFile(offer, wanted),
+    resolveDownloadUrl: (wanted: WantedFile): Promise<string | null> => work.resolveDownloadUrl(offer, wanted),
     /** Keeps the model in view, whatever is made or listed meanwhile: only the result of work on it takes its place. */
     holdView: (isHeld: boolean) => work.holdView(isHeld && model ? { entryId: model.entry.id, animationId } : null),
     viewEntry: (entryId: string) => work.view({ entryId, animationId: null }),
-    viewAnimation: (next: string | null) => work.view({ entryId: model?.entry.id ?? null, animationId: next }),
+    selectAnimation: (next: string | null) => work.view({ entryId: model?.entry.id ?? null, animationId: next }),
   };
 }
 
-export type ThreeDMaker = ReturnType<typeof useThreeDMaker>;
+export type ThreeDOps = ReturnType<typeof useThreeDOps>;
 
 /** Reads the history when the screen opens, and after every change that somebody reports. */
 function useHistoryReadings(work: ThreeDWork, context: GenerationContext): () => void {

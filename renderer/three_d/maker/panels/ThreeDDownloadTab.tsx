@@ -6,21 +6,21 @@ import { BaseButton, Spinner } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { isRiggedContent, sortedAnimations, THREE_D_EXPORT_FORMATS } from '../model/modelRules';
 import { isBeingConverted, isFileAllowed, type WantedFile, whyNot } from '../model/threeDModel';
-import type { ThreeDMaker } from '../state/useThreeDMaker';
-import { Fold, useAnimationPresets } from './AnimationTab';
-import { OperationPanel } from './OperationPanel';
+import type { ThreeDOps } from '../state/useThreeDOps';
+import { Fold, useAnimationPresets } from './ThreeDAnimationTab';
+import { ThreeDOperationPanel } from './ThreeDOperationPanel';
 
-interface DownloadTabProps {
-  maker: ThreeDMaker;
+interface ThreeDDownloadTabProps {
+  ops: ThreeDOps;
   /** Of one conversion. */
   creditCost?: number;
   /** The file is there; where should it go? */
   onDownload(file: WantedFile): void;
 }
 
-export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps) {
+export function ThreeDDownloadTab({ ops, creditCost, onDownload }: ThreeDDownloadTabProps) {
   const text = useUiText();
-  const { work, model, animationId } = maker;
+  const { work, model, animationId } = ops;
   const isRigged = isRiggedContent(model?.content);
   const { nameOf } = useAnimationPresets(model, isRigged);
   const [converting, setConverting] = useState<string | null>(null);
@@ -29,7 +29,7 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
     { id: null, name: text('리깅 원본'), Icon: Bone },
     ...completed.map(({ identifier }) => ({ id: identifier, name: nameOf(identifier), Icon: PersonStanding })),
   ];
-  const isBusy = maker.busy || converting !== null;
+  const isBusy = ops.busy || converting !== null;
 
   const press = async (file: WantedFile, button: HTMLButtonElement) => {
     if (work.knownFile(file) !== null) {
@@ -38,7 +38,7 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
     }
     setConverting(file.format);
     try {
-      const url = await maker.provideFile(file);
+      const url = await ops.resolveDownloadUrl(file);
       if (!url) return;
       // The dialog gives the focus back to whoever has it now. The button lost it while it converted.
       flushSync(() => setConverting(null));
@@ -50,7 +50,7 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
   };
 
   return (
-    <OperationPanel Icon={Download} title="다운로드" reason={whyNot('download', model)} maker={maker}>
+    <ThreeDOperationPanel Icon={Download} title="다운로드" reason={whyNot('download', model)} ops={ops}>
       {isRigged ? (
         <Fold
           caption={text('다운로드 대상')}
@@ -65,7 +65,7 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
                   className="maker-row"
                   aria-pressed={id === animationId}
                   disabled={isBusy}
-                  onClick={() => maker.viewAnimation(id)}
+                  onClick={() => ops.selectAnimation(id)}
                 >
                   <Icon aria-hidden />
                   <span className="truncate">{name}</span>
@@ -113,6 +113,6 @@ export function DownloadTab({ maker, creditCost, onDownload }: DownloadTabProps)
           );
         })}
       </Field>
-    </OperationPanel>
+    </ThreeDOperationPanel>
   );
 }

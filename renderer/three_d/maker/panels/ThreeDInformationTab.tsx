@@ -3,9 +3,9 @@ import type { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords
 import { DATE_FORMAT_PRESETS, formatDate, formatQuantity, useUiLanguage, useUiText } from '../../../text';
 import { Field } from '../../kit/Field';
 import { isRiggedContent, sortedAnimations } from '../model/modelRules';
-import type { ThreeDMaker } from '../state/useThreeDMaker';
+import type { ThreeDOps } from '../state/useThreeDOps';
 
-export function InformationTab({ model }: Pick<ThreeDMaker, 'model'>) {
+export function ThreeDInformationTab({ model }: Pick<ThreeDOps, 'model'>) {
   const text = useUiText();
   const language = useUiLanguage();
   if (!model?.content) return <p className="production-hint p-4">{text('3D 모델을 선택해 주세요.')}</p>;

@@ -8,7 +8,9 @@ export interface RigTypeOption {
 }
 
 /** Each type once, as the first active catalogue has it. */
-export async function listRigTypes(generation: Pick<ThreeDGeneration, 'listRigCatalogs'>): Promise<RigTypeOption[]> {
+export async function listRigTypeOptions(
+  generation: Pick<ThreeDGeneration, 'listRigCatalogs'>,
+): Promise<RigTypeOption[]> {
   const options = new Map<string, RigTypeOption>();
   for (const { status, versionKey, rigTypes } of await generation.listRigCatalogs()) {
     if (status !== 'active') continue;

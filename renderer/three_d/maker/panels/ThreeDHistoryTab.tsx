@@ -11,7 +11,7 @@ import { EmptyState, Skeleton } from '../../../ui';
 import { modelsOf } from '../model/modelRules';
 import type { ThreeDHistoryRow } from '../state/useThreeDHistoryRows';
 
-interface HistoryTabProps {
+interface ThreeDHistoryTabProps {
   rows: readonly ThreeDHistoryRow[];
   loading: boolean;
   selectedKey: string | null;
@@ -30,7 +30,15 @@ const OPERATIONS: Readonly<Record<string, { badge?: string; name: string }>> = {
   texture: { name: 'tabTexture' },
 };
 
-export function HistoryTab({ rows, loading, selectedKey, scope, onOpen, onDownload, onDelete }: HistoryTabProps) {
+export function ThreeDHistoryTab({
+  rows,
+  loading,
+  selectedKey,
+  scope,
+  onOpen,
+  onDownload,
+  onDelete,
+}: ThreeDHistoryTabProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const language = useUiLanguage();
