@@ -1,7 +1,7 @@
 // The 3D maker: from a picture to a model, and on to its mesh, texture, skeleton, animations and files.
 import './maker.css';
 import { Bone, Box, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
@@ -69,8 +69,6 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   useLayoutEffect(() => {
     if (isOff) choose('input');
   });
-  // Orders that were being prepared go with the screen.
-  useEffect(() => () => ops.work.holdView(null), [ops.work]);
   const isStage = tool === 'stage';
   const staging = useThreeDStaging(sources);
   const costs = plugin.manifest.featureCreditCosts ?? {};

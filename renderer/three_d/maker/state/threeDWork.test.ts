@@ -193,6 +193,12 @@ it('shows a new model, unless people prepare an order for another one, and then 
   expect(viewed()).toBe('mesh.glb');
   work.holdView(null);
   expect(viewed()).toBe('other.glb');
+
+  // Whoever comes back begins anew.
+  work.view({ entryId: robot.entry.id, animationId: null });
+  expect([viewed(), run().phase]).toEqual(['robot.glb', 'made']);
+  work.leave();
+  expect([viewed(), run().phase]).toEqual(['other.glb', 'idle']);
 });
 
 it('converts and saves the model that was asked for, whatever was made since', async () => {

@@ -218,12 +218,15 @@ export class ThreeDWork {
   view(viewed: View): void {
     this.isNewestWaiting = false;
     this.state.setState({ viewed });
-    this.forgetFailure();
+    // Nothing has failed with this model.
+    if (this.state.getState().run.phase === 'failed') this.state.setState({ run: { phase: 'idle' } });
   }
 
-  /** Whoever turns to another model, or leaves, has read why it has failed. */
-  readonly forgetFailure = (): void => {
-    if (this.state.getState().run.phase === 'failed') this.state.setState({ run: { phase: 'idle' } });
+  /** What people have looked at, prepared, and read of the last job, goes with the screen. */
+  readonly leave = (): void => {
+    this.isViewHeld = false;
+    this.view(NEWEST);
+    if (this.state.getState().run.phase !== 'running') this.state.setState({ run: { phase: 'idle' } });
   };
 
   private tellHistory(

@@ -28,7 +28,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   const offer = { context, creditCost: plugin.manifest.creditCost?.base ?? 0 };
   const work = threeDWorkAt(useServices(), context);
   const readHistory = useHistoryReadings(work, context);
-  useEffect(() => work.forgetFailure, [work]);
+  useEffect(() => work.leave, [work]);
 
   const { run, entries: fresh, viewed } = useStore(work.state);
   const { entries: listed, contents, isReading, isRead, failure } = useStore(work.history.state);
