@@ -8,11 +8,6 @@ export const threeD: FeatureLiterals = {
       'Générez d’abord un modèle : le post-traitement s’applique au dernier résultat.',
     ],
     ['No 3D results yet.', '아직 3D 결과물이 없습니다.'],
-    [
-      'Add a reference image to begin',
-      '참조 이미지를 추가해 시작하세요',
-      'Ajoutez une image de référence pour commencer',
-    ],
     ['File was not saved.', '파일이 저장되지 않았습니다.', 'Le fichier n’a pas été enregistré.'],
     [
       'This project is not linked to the server yet.',

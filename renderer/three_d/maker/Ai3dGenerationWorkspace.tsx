@@ -1,6 +1,6 @@
 // The 3D maker: from a picture to a model, and on to its mesh, texture, skeleton, animations and files.
 import './maker.css';
-import { Bone, Box, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
+import { Bone, Boxes, Download, History, Info, Paintbrush, PersonStanding, Shapes, Sparkles } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useLegacyAsyncData } from '../../core/useLegacyAsyncData';
@@ -11,7 +11,7 @@ import { safeFileName } from '../../projects/model/files/fileNames';
 import { fileNameOf } from '../../projects/model/files/paths';
 import { ProjectRemoteAccessError } from '../../projects/model/remoteAccess';
 import { loadTexts, useTranslation, useUiText } from '../../text';
-import { BaseButton, ContentState, EmptyState, failureText, Rail, Spinner } from '../../ui';
+import { BaseButton, ContentState, failureText, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
 import { Viewport3D } from '../viewport/Viewport3D';
@@ -224,11 +224,6 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
                 {busy ? <Spinner label="" /> : <span aria-hidden className="size-2 rounded-full bg-accent" />}
                 <span className="truncate">{busy ? ops.status?.text : text('Stage editing')}</span>
               </p>
-            )}
-            {!isStage && ops.isHistoryRead && model === null && ops.status === null && (
-              <div className="maker__empty">
-                <EmptyState layout="stage" icon={<Box />} description={text('Add a reference image to begin')} />
-              </div>
             )}
             {viewer.hasFailed && !isStage && (
               <p role="alert" className="maker__error">

@@ -12,8 +12,6 @@ import {
 
 interface ThreeDHistoryState extends KnownModels {
   isReading: boolean;
-  /** Before the first reading has ended nobody knows that there are none. */
-  isRead: boolean;
   /** Why the last reading failed; null after one that didn't. */
   failure: unknown;
 }
@@ -34,7 +32,6 @@ export class ThreeDHistory {
     entries: [],
     contents: new Map(),
     isReading: false,
-    isRead: false,
     failure: null,
   }));
   private readings = 0;
@@ -50,7 +47,7 @@ export class ThreeDHistory {
     const [oldest] = lastRead;
     if (lastRead.size > MOST_KNOWN && oldest) {
       lastRead.delete(oldest);
-      oldest.state.setState({ entries: [], contents: new Map(), isRead: false });
+      oldest.state.setState({ entries: [], contents: new Map() });
     }
     this.readings += 1;
     const number = this.readings;
@@ -61,7 +58,7 @@ export class ThreeDHistory {
     if (number !== this.readings) return;
     // What the server has told before is better than what the folder holds, and that is better than nothing.
     const isBetter = failure === null || this.state.getState().entries.length === 0;
-    this.state.setState({ ...(isBetter && known), failure, isReading: false, isRead: true });
+    this.state.setState({ ...(isBetter && known), failure, isReading: false });
   }
 
   /** Shows at once what the server has told of a result. Its list may be late, and nobody is to pay twice for it. */

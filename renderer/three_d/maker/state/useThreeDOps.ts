@@ -31,7 +31,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   useEffect(() => work.leave, [work]);
 
   const { run, entries: fresh, viewed } = useStore(work.state);
-  const { entries: listed, contents, isReading, isRead, failure } = useStore(work.history.state);
+  const { entries: listed, contents, isReading, failure } = useStore(work.history.state);
   const entries = useMemo(() => {
     const known = new Set(fresh.map(({ id }) => id));
     return [...fresh, ...listed.filter(({ id }) => !known.has(id))];
@@ -51,7 +51,6 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     status: useWorkStatus(work, entries),
     historyError: failure === null ? null : { reason: failure, afterJob: run.phase === 'made' },
     historyFetching: isReading,
-    isHistoryRead: isRead,
     retryHistory: readHistory,
     /** Whether it has succeeded. */
     start: async (operation: ThreeDOperation): Promise<boolean> => (await work.run(offer, operation)) !== null,
