@@ -4,6 +4,7 @@
  * (`ProjectImportTransaction`, `LocalProjectConnection`).
  */
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { SessionStore } from '../../core/sessionStore';
 import { TaskChains } from '../../projects/model/files/taskChains';
 import type { OpenCarriedFolder } from '../../projects/model/projectServices';
 import { afterRecovery } from '../../projects/store/afterRecovery';
@@ -24,6 +25,11 @@ export function createLocalRepositories(fs: ScopedFileSystem) {
   const folders = new LocalFolderRepository(index, store, turns);
   const workChannels = new LocalLegacyWorkChannelRepository(index, store, turns);
   const caches = [folders, workChannels];
+  SessionStore.subscribe((next, previous) => {
+    if (next.sessionEpoch === previous.sessionEpoch) return;
+    // The next account may have another copy of a project in the same place.
+    for (const cache of caches) cache.invalidateAll();
+  });
   const imports = new ProjectImportTransaction(fs, index, store);
   const connection = new LocalProjectConnection({ fs, index, store, caches, imports, turns });
   const projects = new LocalProjectRepository(index, store, turns);

@@ -507,6 +507,14 @@ describe('folders and work channels', () => {
     expect(listDir).toHaveBeenCalledTimes(2);
   });
 
+  it('are read again for the next account, which may have another copy in the same place', async () => {
+    await app.workChannels.save(channel('Art'));
+    await disk.delete('/games/Sky/.quorvel/workchannels');
+    SessionStore.getState().setAccount('ben');
+    expect(await app.workChannels.listByProject(sky.id)).toEqual([]);
+    SessionStore.getState().setAccount(null);
+  });
+
   it('need a project that is in the list', async () => {
     await expect(app.folders.save(createFolder({ projectId: 'prj_x', name: 'A' }))).rejects.toThrow(
       'LocalFolderRepository.save: unknown project root for prj_x.',

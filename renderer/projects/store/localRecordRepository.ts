@@ -41,6 +41,10 @@ export abstract class LocalRecordRepository<T extends { id: string; projectId: s
     this.loads.delete(projectId);
   }
 
+  invalidateAll(): void {
+    this.loads.clear();
+  }
+
   /** What has been read so far, of every project. */
   protected async loaded(): Promise<T[]> {
     const projects = await Promise.all([...this.loads.values()].map((load) => load.catch(() => new Map<string, T>())));
