@@ -66,6 +66,9 @@ function stateOf(message: WorkChannelHistoryMessage): KnownState {
   return { status: message.status, url: result || null, error, messageId: messageIdOf(message) ?? null, content };
 }
 
+/** Whether the project keeps it as well. Only the service's history has animations, and their files. */
+const isKept = ({ animation }: ModelPart) => animation === undefined;
+
 /** Asks the service what has become of operations on models. */
 export class ModelSearch {
   readonly longestWorkMs = 30 * 60_000;
@@ -85,6 +88,7 @@ export class ModelSearch {
     const outcome = await this.findOutcome(operation);
     if (!outcome) return null;
     if (outcome.status !== 'completed') return { ended: endOf(outcome, '3D operation') };
+    if (part && !isKept(part)) return { made: { kind: 'nothing' } };
     // The reply may have named no message.
     const workChannelMessageId = outcome.work_channel_message_id ?? identity.workChannelMessageId;
     const unknown = { prompt: job.label, referenceCount: 0, creditCost: 0 };
@@ -117,9 +121,8 @@ export class ModelSearch {
     if (resultUrl === null) throw new GenerationResultUnconfirmed(operation);
     const id = workChannelMessageId ?? part?.of ?? Date.now();
     if (!part) return { resultUrl, made: { kind: 'entry', entry: modelEntry(id, resultUrl, known?.content, note) } };
-    const { of: source, animation, format, name = `model_${source}` } = part;
-    // Only the service's history has animations, and their files.
-    if (animation !== undefined || format === undefined) return { resultUrl, made: { kind: 'nothing' } };
+    if (!isKept(part)) return { resultUrl, made: { kind: 'nothing' } };
+    const { of: source, format, name = `model_${source}` } = part;
     const output = modelOutput(id, `${name}.${format}`, resultUrl, `_${format}`);
     return { resultUrl, made: { kind: 'file', entryId: modelEntryId(source), output, entry: known?.model } };
   }
