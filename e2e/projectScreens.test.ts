@@ -45,6 +45,7 @@ it('leads from a plugin of the library over a new project into its workspace', a
     await app.pickFiles('[role=dialog] input[type=file]', [file]);
   };
   await chooseCover('large.png', Buffer.alloc(5 * 1024 ** 2 + 1));
+  await newProject.getByRole('button', { name: 'Create Project' }).click();
   await newProject.getByText('Cover image must be 5 MB or smaller.').waitFor();
   expect(existsSync(join(games, 'Skyforge'))).toBe(false);
   await chooseCover('cover.gif', Buffer.from('R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=', 'base64'));

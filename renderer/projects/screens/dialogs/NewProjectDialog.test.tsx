@@ -125,6 +125,7 @@ it('checks the cover first, and never creates the project twice for it', async (
   await user.type(nameField(), 'Sky');
   await browse();
   await chooseCover('x', 'image/bmp');
+  await create();
   expect(await screen.findByText('Cover must be PNG, JPEG, WebP, or GIF.')).toBeTruthy();
   expect(creations()).toEqual([]);
 

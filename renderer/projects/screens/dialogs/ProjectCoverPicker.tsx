@@ -1,8 +1,7 @@
 import { Check, ImagePlus } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { useTranslation } from '../../../text';
-import { avatarGradient, Button, failureText } from '../../../ui';
-import { validateCoverFile } from '../../covers/projectCoverStore';
+import { avatarGradient, Button } from '../../../ui';
 import type { Project } from '../../model/project';
 import { COVER_ACCEPT_TYPES, COVER_KEYS } from '../../model/projectCovers';
 import { ProjectCoverImage } from './ProjectCoverImage';
@@ -34,16 +33,6 @@ export function ProjectCoverPicker({
   const { t } = useTranslation();
   const titleId = useId();
   const fileInput = useRef<HTMLInputElement>(null);
-  const [refusal, setRefusal] = useState<string | null>(null);
-  const pick = (file: File) => {
-    try {
-      validateCoverFile(file);
-      setRefusal(null);
-      onPickFile(file);
-    } catch (error) {
-      setRefusal(failureText(error));
-    }
-  };
   const hasImage = localPreviewUrl !== null || project.coverImageId !== undefined;
 
   useEffect(() => {
@@ -111,14 +100,9 @@ export function ProjectCoverPicker({
           const [file] = target.files ?? [];
           // Otherwise choosing the same file again would be no change.
           target.value = '';
-          if (file) pick(file);
+          if (file) onPickFile(file);
         }}
       />
-      {refusal !== null && (
-        <p role="alert" className="text-label text-danger">
-          {refusal}
-        </p>
-      )}
     </fieldset>
   );
 }
