@@ -408,11 +408,16 @@ describe('a sprite sheet', () => {
 
   it('knows the figures that were drawn here', async () => {
     const mina = await Member.join();
-    const { result } = await mina.generate('/plugins/art-generator', artwork('The courier', { background: 'true' }));
-    const figure = new File([new Uint8Array(await read(result))], 'saved.png');
-    await service.control.planGeneration({ rounds: 0 });
-    const sent = start({ prompt: 'She walks', transparentBackground: 'true', referenceImageFile: figure });
-    expect((await mina.generate(path, sent)).apng).toMatch(/sky-courier-walk\.apng$/);
+    const move = async (prompt: string, more: Record<string, string>) => {
+      const { result } = await mina.generate('/plugins/art-generator', artwork('The courier', more));
+      const referenceImageFile = new File([new Uint8Array(await read(result))], 'saved.png');
+      await service.control.planGeneration({ rounds: 0 });
+      return mina.generate(path, start({ prompt, transparentBackground: 'true', referenceImageFile }));
+    };
+    expect((await move('She walks', { background: 'true' })).apng).toMatch(/sky-courier-walk\.apng$/);
+    // Also without the place behind them.
+    const [alone, there] = [await move('She jumps', { background: 'true' }), await move('She jumps', {})];
+    expect((await read(there.apng)).equals(await read(alone.apng))).toBe(true);
   });
 });
 

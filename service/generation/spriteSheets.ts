@@ -226,13 +226,18 @@ export function spriteSheetsApi(
       const [, name = '', does] = /([^/]+)-(\w+)-sheet\.png$/.exec(file) ?? [];
       return shown?.includes(name) && does === wanted;
     });
+    // For another motion it leaves what stands behind it.
+    const figure = pieces('picture').find(({ file, transparent }) => {
+      const [, name = ''] = /([^/]+)-figure\.png$/.exec(file) ?? [];
+      return transparent && shown?.includes(name);
+    });
     const piece = known ?? (reference ? undefined : choosePiece(account, sheets, `${text} ${wanted}`).piece);
     const drawn = piece
       ? {
           sheet: piece.file,
           milliseconds: pieces('sprite').find(({ file }) => file === animationOf(piece.file))!.milliseconds,
         }
-      : { picture: reference!.address, motion: wanted };
+      : { ...(figure ? { figure: figure.file } : { picture: reference!.address }), motion: wanted };
     const name = piece ? /([^/]+)-sheet\.png$/.exec(piece.file)![1]! : wanted;
     const sheet = files.add(`${name}-sheet.png`, { kind: 'sprite', as: 'sheet', ...look, ...drawn });
     const apng = files.add(`${name}.apng`, { kind: 'sprite', as: 'animation', ...look, ...drawn });

@@ -1,4 +1,5 @@
 // Sprites: the finished ones for the figures that they show, else the reference picture itself, set in motion.
+import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { type Bitmap, encodeApng, encodePng } from '../drawing/png';
 import { animate, type Motion } from '../drawing/puppet';
@@ -14,6 +15,7 @@ interface Look {
 
 export type SpriteRecipe = Look & { kind: 'sprite'; as: 'animation' | 'sheet' } & (
     | { sheet: string; milliseconds: number[] }
+    | { figure: string; motion: Motion }
     | { picture: string; motion: Motion }
   );
 
@@ -22,10 +24,12 @@ const COLOURS = 28;
 const milliseconds: Record<Motion, number> = { idle: 140, walk: 100, run: 70, jump: 80, attack: 80 };
 
 export async function drawSprite(recipe: SpriteRecipe, read: (upload: string) => Uint8Array): Promise<Buffer> {
-  const { frames, times } =
-    'sheet' in recipe
-      ? { frames: await framesOf(recipe.sheet), times: recipe.milliseconds }
-      : { frames: await framesFrom(read(recipe.picture), recipe.motion), times: [milliseconds[recipe.motion]] };
+  const animated = async () => {
+    if ('sheet' in recipe) return { frames: await framesOf(recipe.sheet), times: recipe.milliseconds };
+    const picture = 'figure' in recipe ? await readFile(artFile(recipe.figure)) : read(recipe.picture);
+    return { frames: await framesFrom(picture, recipe.motion), times: [milliseconds[recipe.motion]] };
+  };
+  const { frames, times } = await animated();
   const { background } = recipe;
   const filled = background ? frames.map((frame) => onColour(frame, background)) : frames;
   if (recipe.as === 'sheet') return encodePng(sideBySide(filled));
