@@ -25,9 +25,6 @@ interface Exchange {
 export class BrowserSignIn {
   private pendingVerifier: string | null = null;
   private exchange: Exchange | null = null;
-  /** The service may have opened a session with which nobody is signed in yet. */
-  private hasUnclaimedSession = false;
-  private cleanUp: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly api: ApiClient,
@@ -44,7 +41,8 @@ export class BrowserSignIn {
     this.pendingVerifier = verifier;
     const isPending = () => this.pendingVerifier === verifier;
 
-    await this.callback.cancel();
+    // What is left of a cancelled attempt ends first.
+    await Promise.all([this.callback.cancel(), this.exchange?.settled]);
     const codePage = new URLSearchParams({ challenge: await createCodeChallenge(verifier) });
     if (!isPending()) return;
     // Without a listener the page shows the code, and the person pastes it.
@@ -77,18 +75,13 @@ export class BrowserSignIn {
 
   /** Ends when nothing of the attempt is left, neither here nor at the service. */
   async cancel(): Promise<void> {
-    const { exchange } = this;
     this.pendingVerifier = null;
-    this.exchange = null;
-    exchange?.abort.abort();
-    // Until the cookies are gone, the service would still take them for a session.
-    if (this.hasUnclaimedSession && !this.store.getSnapshot()) this.member.clear();
-    this.cleanUp = Promise.all([this.cleanUp, exchange?.settled]).then(() => this.endUnclaimedSession());
-    await Promise.all([this.callback.cancel().catch(() => {}), this.cleanUp]);
+    this.exchange?.abort.abort();
+    await Promise.all([this.callback.cancel().catch(() => {}), this.exchange?.settled]);
   }
 
   private assertNotCompleting(): void {
-    if (this.exchange) throw new Error('Sign-in is already being completed.');
+    if (this.exchange && !this.exchange.abort.signal.aborted) throw new Error('Sign-in is already being completed.');
   }
 
   private async completeFromListener(isPending: () => boolean, onError: SignInErrorListener): Promise<void> {
@@ -108,38 +101,35 @@ export class BrowserSignIn {
     const code = pastedCode.trim();
     if (!code) throw new Error('Enter the code shown in the browser.');
 
-    await this.cleanUp;
-    signal.throwIfAborted();
     const accountChanges = this.store.getAccountChanges();
-    await this.redeem(code, codeVerifier, signal);
-    this.member.assertCurrentAccount(accountChanges);
-    this.callback.cancel().catch(() => {});
-    const snapshot = await this.member.fetchSignedIn(signal);
-
-    // Storing the member closes the sign-in screen, which cancels the attempt: that no longer counts.
-    this.hasUnclaimedSession = false;
-    this.pendingVerifier = null;
-    this.onSignedIn();
-    return snapshot;
-  }
-
-  private async redeem(code: string, codeVerifier: string, signal: AbortSignal): Promise<void> {
-    this.hasUnclaimedSession = true;
+    let isRefused = false;
     try {
-      await this.api.post(ApiRoutes.auth.nativeToken, { code, codeVerifier }, z.unknown(), { signal });
+      await this.api
+        .post(ApiRoutes.auth.nativeToken, { code, codeVerifier }, z.unknown(), { signal })
+        .catch((error: unknown) => {
+          isRefused = error instanceof ApiError && error.status > 0;
+          throw error;
+        });
+      signal.throwIfAborted();
+      this.member.assertCurrentAccount(accountChanges);
+      this.callback.cancel().catch(() => {});
+      const snapshot = await this.member.fetchSignedIn(signal);
+      // Storing the member closes the sign-in screen, which cancels the attempt: that no longer counts.
+      this.pendingVerifier = null;
+      this.onSignedIn();
+      return snapshot;
     } catch (error) {
-      const wasRefused = error instanceof ApiError && error.status > 0;
-      if (wasRefused) this.hasUnclaimedSession = false;
+      if (!isRefused) await this.endUnclaimedSession();
       throw error;
     }
-    signal.throwIfAborted();
   }
 
-  /** Otherwise the cookies of a cancelled sign-in would sign in at the next start. */
+  /** Otherwise the cookies of a sign-in that was cancelled or has failed would sign in at the next start. */
   private async endUnclaimedSession(): Promise<void> {
-    if (!this.hasUnclaimedSession) return;
-    this.hasUnclaimedSession = false;
-    if (!this.store.getSnapshot()) await this.member.end();
+    if (this.store.getSnapshot()) return;
+    // Until they are gone, the service would still take them for a session.
+    this.member.clear();
+    await this.member.end();
   }
 }
 

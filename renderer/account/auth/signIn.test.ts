@@ -150,7 +150,6 @@ describe('cancelling while the code is exchanged', () => {
     expect(service.signedIn).toBe(true);
     host.ops.clearSession = () => answered.passed;
     const cancelled = cancel();
-    expect(await completion).toBe(CANCELLED);
 
     host.routes['GET /members'] = readMember;
     const signIn = auth.signInWithEmail('ana@example.com', 'secret');
@@ -160,18 +159,17 @@ describe('cancelling while the code is exchanged', () => {
     expect(host.requests()).not.toContain('POST /auth/login');
     answered.open();
     await cancelled;
+    expect(await completion).toBe(CANCELLED);
     await expect(signIn).resolves.toMatchObject({ userId: 'cus_ana' });
     expect(service.signedIn).toBe(true);
     expect(host.argsOf('clearSession')).toHaveLength(1);
   });
 
   it('ends the session too when only the member could not be read', async () => {
-    const { host, service, auth, cancel, onError } = setUp();
+    const { host, service, auth, onError } = setUp();
     await auth.beginNativeSignIn(onError);
     host.routes['GET /members'] = () => refusal(503, 'Busy');
     await expect(auth.completeNativeSignIn('right')).rejects.toThrow('Busy');
-    expect(service.signedIn).toBe(true);
-    await cancel();
     expect(service.signedIn).toBe(false);
     expect(host.argsOf('clearSession')).toHaveLength(1);
   });
