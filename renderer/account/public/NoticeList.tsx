@@ -1,6 +1,5 @@
 import { ChevronLeft, ChevronRight, Megaphone } from 'lucide-react';
 import { Fragment, type ReactNode, useEffect } from 'react';
-import { serviceNow } from '../../core/api/serviceClock';
 import { Badge, ContentState, PageHeading, ScrollStrip, SkeletonList } from '../../ui';
 import { CategoryBadge, NOTICE_CATEGORIES, NoticeListResponse, type NoticeSummary } from './notice';
 import { clampNoticePage, noticeListPath, noticePageCount, parsePageParam, shownNoticePages } from './noticePages';
@@ -83,7 +82,7 @@ function CategoryFilter() {
 }
 
 function NoticeRow({ id, title, category, createdAt }: NoticeSummary) {
-  const isNew = serviceNow() - Date.parse(createdAt) < NEW_FOR_MS;
+  const isNew = Date.now() - Date.parse(createdAt) < NEW_FOR_MS;
   return (
     <PublicLink href={`/notice/${id}`} className="flex items-center gap-3 px-5 py-3.5 hover:bg-ink/3 max-md:flex-wrap">
       <span className="flex flex-none md:w-28">

@@ -1,6 +1,6 @@
 import { formatCurrency, formatQuantity, useTranslation, useUiLanguage } from '../../../text';
 import type { BillingAction } from '../../billing/billingOperation';
-import { findPack, PAID_PLANS } from '../../billing/priceList';
+import { CREDIT_PACKS, PAID_PLANS } from '../../billing/priceList';
 
 /**
  * Names what is bought or changed. The price is part of an offer alone: what a plan has cost in the end is up to the
@@ -17,8 +17,8 @@ export function useActionTitle(): (action: BillingAction, options?: { isOffer: b
     const chosen = action.kind === 'change' ? action : action.selection;
     if (chosen.kind === 'card') return t('billing.changeCard');
     if (chosen.kind === 'credit') {
-      const { credits, amount } = findPack(chosen.productId);
-      return titled(formatQuantity(credits, 'credit', language), price(amount));
+      const pack = CREDIT_PACKS.find(({ id }) => id === chosen.productId);
+      return pack ? titled(formatQuantity(pack.credits, 'credit', language), price(pack.amount)) : '';
     }
     const plan = PAID_PLANS.find(({ id, type }) =>
       chosen.kind === 'plan' ? id === chosen.productId : type === chosen.planType,
