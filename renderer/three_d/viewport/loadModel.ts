@@ -3,7 +3,6 @@ import { MeshoptDecoder } from 'three/examples/jsm/libs/meshopt_decoder.module.j
 import { DRACOLoader } from 'three/examples/jsm/loaders/DRACOLoader.js';
 import { FBXLoader } from 'three/examples/jsm/loaders/FBXLoader.js';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
-import { detectModelFormat } from './modelFormat';
 import { takeModel } from './readModels';
 
 export interface LoadedModel {
@@ -15,6 +14,20 @@ export interface LoadedModel {
 }
 
 export type LoadModel = (url: string) => Promise<LoadedModel>;
+
+type ModelFormat = 'gltf' | 'fbx';
+
+/** The name behind "#" tells the format of addresses that have no file name of their own. */
+export function detectModelFormat(url: string): ModelFormat {
+  let name = url;
+  try {
+    const { hash, pathname } = new URL(url, 'http://model.invalid');
+    name = hash.length > 1 ? decodeURIComponent(hash.slice(1)) : pathname;
+  } catch {
+    // Not a valid address: all of it counts as the name.
+  }
+  return /\.fbx$/i.test(name) ? 'fbx' : 'gltf';
+}
 
 export const loadModel: LoadModel = async (url) => {
   const read = takeModel(url);

@@ -16,8 +16,7 @@ import {
 } from 'three';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { encodeFbx, type FbxValue } from '../../../service/models/fbxFile';
-import { type LoadedModel, loadModel, measure } from './loadModel';
-import { detectModelFormat } from './modelFormat';
+import { detectModelFormat, type LoadedModel, loadModel, measure } from './loadModel';
 import { offerModel } from './readModels';
 import { findFootBones, lockRootMotion, pickLowestBones } from './rig';
 import { Viewport3DEngine, type Viewport3DEngineOptions } from './Viewport3DEngine';

@@ -1,9 +1,10 @@
+import { useServices } from '../../../core/services';
+import { useLegacyAsyncData } from '../../../core/useLegacyAsyncData';
 import type { AccessibleLibraryEntry, LibraryAccess } from '../../../projects/model/libraryCatalog';
 import type { CurationKind } from '../../../projects/model/pluginDefinition';
 import { useTranslation } from '../../../text';
 import { Badge, mapInOrder, Skeleton, SkeletonStatus } from '../../../ui';
 import { PlaceholderPicture } from '../../kit/PlaceholderPicture';
-import { useLibraryEntries } from './useLibraryEntries';
 
 interface CardGridProps {
   count: number;
@@ -72,4 +73,16 @@ function Cards({ count, label, showIncompatible, entries, kind }: CardsProps) {
         })}
     </ul>
   );
+}
+
+const NONE: readonly AccessibleLibraryEntry[] = [];
+
+/** What the library has for characters, props or scenes. Without an answer there is nothing, and placeholders show. */
+function useLibraryEntries(curationKind: CurationKind) {
+  const { libraryCatalog } = useServices();
+  const { data, loading } = useLegacyAsyncData(
+    () => libraryCatalog.listEntries({ category: 'three_d', curationKind }),
+    [libraryCatalog, curationKind],
+  );
+  return { entries: data ?? NONE, loading };
 }

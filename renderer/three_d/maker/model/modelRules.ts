@@ -17,17 +17,6 @@ export const FACE_LIMIT_RANGES = {
 } as const;
 export const DEFAULT_FACE_LIMIT = 30_000;
 
-/** In Korean, as the texts of this workspace's panels are. */
-export const RIG_TYPE_LABELS: Readonly<Record<string, string>> = {
-  biped: '인간형 (2족)',
-  quadruped: '4족 보행',
-  hexapod: '6족 보행',
-  octopod: '8족 보행',
-  serpentine: '뱀형',
-  aquatic: '수생',
-  avian: '조류',
-};
-
 type Content = ThreeDHistoryContent | null | undefined;
 
 export const isRiggedContent = (content: Content): boolean => content?.mode === 'auto_rig';

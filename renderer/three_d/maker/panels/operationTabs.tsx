@@ -2,6 +2,7 @@
 import { Bone, Paintbrush, Shapes, Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useServices } from '../../../core/services';
+import type { ThreeDGeneration } from '../../../plugins/threeD/threeDGeneration';
 import { GenerateButton } from '../../../plugins/workspace-kit/GenerateButton';
 import type { ProjectPluginContext } from '../../../plugins/workspaces/projectPluginContext';
 import { useUiLanguage, useUiText } from '../../../text';
@@ -9,7 +10,6 @@ import { SelectBox, Spinner } from '../../../ui';
 import { Field, SegmentedField } from '../../kit/Field';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
 import { useHandedPicture } from '../../kit/useHandedPicture';
-import { listRigTypeOptions, type RigTypeOption } from '../model/listRigTypeOptions';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
 import { whyNot } from '../model/threeDModel';
 import type { ThreeDOps } from '../state/useThreeDOps';
@@ -140,6 +140,36 @@ export function ThreeDTextureTab({ ops, creditCost }: OperationTabProps) {
       </label>
     </ThreeDOperationPanel>
   );
+}
+
+/** In Korean, as the texts of this workspace's panels are. */
+const RIG_TYPE_LABELS: Readonly<Record<string, string>> = {
+  biped: '인간형 (2족)',
+  quadruped: '4족 보행',
+  hexapod: '6족 보행',
+  octopod: '8족 보행',
+  serpentine: '뱀형',
+  aquatic: '수생',
+  avian: '조류',
+};
+
+interface RigTypeOption {
+  type: string;
+  versionKey: string;
+  displayName: string;
+}
+
+/** Each type once, as the first active catalogue has it. */
+async function listRigTypeOptions(generation: Pick<ThreeDGeneration, 'listRigCatalogs'>): Promise<RigTypeOption[]> {
+  const options = new Map<string, RigTypeOption>();
+  for (const { status, versionKey, rigTypes } of await generation.listRigCatalogs()) {
+    if (status !== 'active') continue;
+    for (const { type, enabled } of rigTypes) {
+      const displayName = RIG_TYPE_LABELS[type] ?? type;
+      if (enabled && !options.has(type)) options.set(type, { type, versionKey, displayName });
+    }
+  }
+  return [...options.values()];
 }
 
 export function ThreeDRigTab({ ops, creditCost }: OperationTabProps) {

@@ -1,12 +1,21 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useServices } from '../../../core/services';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
-import type { StageSourceCache } from '../model/StageSourceCache';
+import { StageSourceCache } from '../model/StageSourceCache';
 import type { ThreeDWork } from './threeDWork';
 
 /** Object URLs are revoked after this delay: the 3D view may still be reading them. */
 const RELEASE_AFTER_MS = 10_000;
 
 type ViewedFile = Pick<MediaHistoryOutput, 'url' | 'name' | 'localPath'>;
+
+/** Hands the models of one screen to the 3D view. */
+export function useModelSources(): StageSourceCache {
+  const { scopedFs } = useServices();
+  const sources = useMemo(() => new StageSourceCache(scopedFs), [scopedFs]);
+  useEffect(() => () => sources.dispose(), [sources]);
+  return sources;
+}
 
 /** A model as the 3D view can read it. Each change of the view takes the old one away first. */
 export function useModelViewer(

@@ -143,8 +143,8 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
       ...(legacy && { legacyWorkChannelId: legacy.id }),
     };
   };
-  /** Which results have a file is looked up again. */
-  const lookAgain = () => ProjectDataRevisionStore.getState().bump();
+  /** Screens look up again which results have a file. */
+  const { bump } = ProjectDataRevisionStore.getState();
   return {
     download: async (rows: readonly ThreeDHistoryRow[]): Promise<boolean> => {
       const modelsIn = async (row: ThreeDHistoryRow) => {
@@ -155,7 +155,7 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
       try {
         return await saveOutputs((await Promise.all(rows.map(modelsIn))).flat());
       } finally {
-        lookAgain();
+        bump();
       }
     },
     delete: async (rows: readonly ThreeDHistoryRow[]): Promise<void> => {
@@ -168,7 +168,7 @@ export function useThreeDHistoryActions(onDeleted: (row: ThreeDHistoryRow) => vo
           await mediaHistory.removeEntry(context, row.entry.id);
         }
       } finally {
-        lookAgain();
+        bump();
       }
     },
   };
