@@ -205,7 +205,7 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     await recent().getByText('Waiting for your answer').click();
     await question.waitFor();
     await app.visit('/queue');
-    const row = page.getByRole('listitem').filter({ hasText: 'Waiting for your answer' });
+    const row = page.getByRole('listitem').filter({ hasText: 'Running' });
     await row.getByRole('button', { name: 'Walks on' }).click();
   };
   await begin();
