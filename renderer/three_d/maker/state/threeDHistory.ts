@@ -16,7 +16,7 @@ interface ThreeDHistoryState extends KnownModels {
   failure: unknown;
 }
 
-/** From what the server lists of a message, if it does, to what it has told. */
+/** Adds a result to what the server lists of its message; undefined while it doesn't list that. */
 type AddTold = (listed: ThreeDHistoryContent | undefined) => ThreeDHistoryContent;
 
 const MOST_KNOWN = 8;
