@@ -85,9 +85,10 @@ function joinChanges(old: Lines, their: Lines, mine: Lines): Lines | null {
 function aroundChange(old: Lines, changed: Lines, longer: Lines): Lines | null {
   const isClear =
     (old.length === 1 && changed.length === 1) || [...changed, ...longer].every((line) => isKey(line) || isBlank(line));
+  if (!isClear) return null;
   const isAt = (place: number) => old.every((line, at) => line === longer[place + at]);
   const [place, ...others] = old.length > 0 ? longer.flatMap((_, at) => (isAt(at) ? at : [])) : [0];
-  if (!isClear || place === undefined || others.length > 0) return null;
+  if (place === undefined || others.length > 0) return null;
   return [...longer.slice(0, place), ...changed, ...longer.slice(place + old.length)];
 }
 

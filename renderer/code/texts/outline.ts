@@ -10,7 +10,7 @@ export interface Outline {
 /** Begins a part, which has this name in its file. C# tells members of one name apart by their parameters. */
 const HEAD = new RegExp(
   [
-    /^\s*(?:(?:@|export|onready).* )?(?:static |local )?(?:func|function|def|var|const|signal|enum|using) +([\w.:]+)/,
+    /^\s*(?:(?:@|export|onready).* )?(?:static |local )?(?:func|function|def|var|const|signal|enum|using) +([^\s({=]+?):?(?:[\s(=]|$)/,
     /^\s+(?:public|private|protected|internal|static|override|void)\b(?!.*\b(?:class|struct|interface)\b)(.*?) *(?:[=;{]|$)/,
     /^\[node name="(.*?)"(?:.*? parent="(.*?)")?/,
     /^\[(\w+) .*? id="?([^"\]]*)/,
@@ -30,34 +30,39 @@ export const isBlank = (line: string): boolean => line.trim() === '';
 const depthOf = (line: string): number => (line.startsWith('[') ? -1 : line.search(/\S/));
 
 export function outlineOf(lines: Lines): Outline {
-  const found: { name: string | undefined; lines: Lines }[] = [];
-  const counts = new Map<string | undefined, number>();
+  const found: (string | { name: string; part: Lines })[] = [];
+  const counts = new Map<string, number>();
   for (let at = 0; at < lines.length; ) {
     let head = at;
     while (head < lines.length - 1 && ABOVE_HEAD.test(lines[head]!) && !HEAD.test(lines[head]!)) head += 1;
     const name = HEAD.exec(lines[head]!)?.slice(1).join('\n');
-    const end = name === undefined ? head + 1 : endOfPart(lines, head);
-    found.push({ name, lines: lines.slice(at, end) });
-    counts.set(name, (counts.get(name) ?? 0) + 1);
-    at = end;
+    if (name === undefined) for (; at <= head; at += 1) found.push(lines[at]!);
+    else {
+      const end = endOfPart(lines, head);
+      found.push({ name, part: lines.slice(at, end) });
+      counts.set(name, (counts.get(name) ?? 0) + 1);
+      at = end;
+    }
   }
-  const outline: Outline = { order: [], parts: new Map() };
+  const order: string[] = [];
+  const parts = new Map<string, Lines>();
   const seen = new Map<string, number>();
-  for (const { name, lines } of found) {
-    if (name === undefined) {
-      outline.order.push(...lines);
+  for (const line of found) {
+    if (typeof line === 'string') {
+      order.push(line);
       continue;
     }
+    const { name, part } = line;
     const count = counts.get(name)!;
     const place = (seen.get(name) ?? 0) + 1;
     seen.set(name, place);
     // Where one more has the name, nobody knows which of them had it before. They may also have changed places: each counts as
     // one line, which only one of two may change.
     const key = `${KEY}${name}\n${place} of ${count}`;
-    outline.order.push(key);
-    outline.parts.set(key, count > 1 ? [lines.join('\n')] : lines);
+    order.push(key);
+    parts.set(key, count > 1 ? [part.join('\n')] : part);
   }
-  return outline;
+  return { order, parts };
 }
 
 /** A part has all that is indented below its head, and the brackets around that. */
