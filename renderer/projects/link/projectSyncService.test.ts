@@ -62,38 +62,6 @@ describe('linking', () => {
     expect(await app.sync.ensureProjectLinked(id)).toBe(7);
   });
 
-  it.each([
-    ['takes the one that an unanswered request has created', { id: 9, name: 'Sky' }, 9],
-    ["doesn't take one that is in use", { id: 9, name: 'Sky', workChannels: [{ id: 1 }] }, null],
-    ['nor one of another project here', { id: 8, name: 'Sky' }, null],
-    ['nor an older one, which another computer may have made', { id: 7, name: 'Sky' }, null],
-  ])('%s', async (_, found, linked) => {
-    await app.addStored('Earlier Sky', { remoteProjectId: 8, remoteAccountId: 'ann' });
-    const { id } = await app.addStored('Sky');
-    app.server.answers[CREATE] = () => 502;
-    app.server.answers['GET /ai-workspace/projects'] = () => ({ projects: [{ id: 6, name: 'Moon' }, found] });
-    expect(await app.sync.ensureProjectLinked(id)).toBe(linked);
-    expect((await app.projects.getById(id))?.remoteProjectId ?? null).toBe(linked);
-  });
-
-  it('deletes none on the server that another computer may have made', async () => {
-    const { id } = await app.addStored('Sky');
-    app.server.answers[CREATE] = () => 502;
-    app.server.answers['GET /ai-workspace/projects'] = () => ({ projects: [{ id: 9, name: 'Sky' }] });
-    vi.spyOn(app.stored.projects, 'save').mockRejectedValueOnce(new Error('ENOSPC'));
-    await expect(app.sync.ensureProjectLinked(id)).rejects.toThrow('ENOSPC');
-    expect(await app.sync.ensureProjectLinked(id)).toBe(9);
-    expect(app.server.requests.filter(([request]) => String(request).startsWith('DELETE'))).toEqual([]);
-  });
-
-  it('leaves no project on the server that could not be noted here', async () => {
-    const { id } = await app.addStored('Sky');
-    vi.spyOn(app.stored.projects, 'save').mockRejectedValueOnce(new Error('ENOSPC'));
-    await expect(app.sync.ensureProjectLinked(id)).rejects.toThrow('ENOSPC');
-    await expect.poll(() => app.server.requests.at(-1)).toEqual(['DELETE /ai-workspace/projects/7']);
-    expect(await app.sync.ensureProjectLinked(id)).toBe(7);
-  });
-
   it('is for the account that began it only', async () => {
     const project = await app.addStored('Sky');
     app.server.answers[CREATE] = () => {

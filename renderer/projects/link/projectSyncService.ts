@@ -9,8 +9,8 @@ import { changeProject, changeWorkChannel } from '../model/projectChanges';
 import type { ProjectSync } from '../model/projectServices';
 import { assertProjectRemoteAccess } from '../model/remoteAccess';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../model/repositories';
+import { CreatedServerProject } from '../model/serverProjects';
 import { type WorkChannel, withoutRemoteWorkspace } from '../model/workChannel';
-import { type CreatedProject, createServerProject } from './createServerProject';
 import { sendForProject } from './sendForProject';
 import { fetchServerProjectIds } from './serverProjectIds';
 import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
@@ -18,7 +18,7 @@ import { type ReadSession, SessionSnapshot } from './sessionSnapshot';
 interface Parts {
   api: ApiClient;
   /** The guarded ones. */
-  projects: Pick<ProjectRepository, 'getById' | 'list' | 'save'>;
+  projects: Pick<ProjectRepository, 'getById' | 'save'>;
   folders: Pick<FolderRepository, 'listByProject'>;
   /** As they are stored: the guarded ones never lose a link. */
   storedWorkChannels: Pick<WorkChannelRepository, 'listByProject' | 'save'>;
@@ -138,25 +138,19 @@ export class ProjectSyncService implements ProjectSync {
     { id, name, description, remoteProjectId: earlierId }: Project,
     session: SessionSnapshot,
   ): Promise<number | null> {
-    const { projects, onProjectsChanged } = this.parts;
+    const { api, projects, onProjectsChanged } = this.parts;
     const details = { name, ...(description !== '' && { description }) };
-    const created = await safely(() => createServerProject(this.parts, details, session));
+    const created = await safely(() => sendApiRequest(api, projectRequests.create(details), CreatedServerProject));
     session.assertActive();
     if (!created) return null;
     await safely(() => this.parts.keepHistory(id));
-    let saved: Project | null = null;
-    try {
-      saved = await changeProject(projects, id, (project) => {
-        const accountId = session.assertActive();
-        assertProjectRemoteAccess(project);
-        // Work channels go with the project that they stood in.
-        const withoutLostChannels = earlierId === undefined ? project : { ...project, pluginBindings: {} };
-        return withRemoteProject(withoutLostChannels, created.id, accountId);
-      });
-    } finally {
-      // Undone, since the next attempt would create a duplicate.
-      if (!saved && session.isCurrent()) this.withdraw(created);
-    }
+    const saved = await changeProject(projects, id, (project) => {
+      const accountId = session.assertActive();
+      assertProjectRemoteAccess(project);
+      // Work channels go with the project that they stood in.
+      const withoutLostChannels = earlierId === undefined ? project : { ...project, pluginBindings: {} };
+      return withRemoteProject(withoutLostChannels, created.id, accountId);
+    });
     if (saved) onProjectsChanged();
     session.assertActive();
     if (!saved) return null;
@@ -165,13 +159,6 @@ export class ProjectSyncService implements ProjectSync {
       void this.syncRemoteProjectDetails(id);
     }
     return created.id;
-  }
-
-  /** Deletes a project on the server that no project here got to know. */
-  private withdraw({ id, isOwn }: CreatedProject): void {
-    if (!isOwn) return;
-    const { api, onProjectsChanged } = this.parts;
-    void safely(() => sendApiRequest(api, projectRequests.delete(id), z.unknown())).then(onProjectsChanged);
   }
 
   private sendDetails(projectId: string, session: SessionSnapshot): Promise<boolean> {
