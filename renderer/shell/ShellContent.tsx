@@ -1,20 +1,27 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { AccountScreen } from '../account/pages/AccountScreen';
 import { SettingsScreen } from '../account/pages/language/SettingsScreen';
 import { AuthScreen } from '../account/signIn/AuthScreen';
 import type { AppRoute } from '../core/appRoute';
 import { routeRequiresAuth } from '../core/routes/routeAccess';
 import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
 import { useTranslation } from '../text';
-import { FailureState } from '../ui';
+import { FailureState, lazyWorkspace } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
 import { LoadingPage } from './LoadingPage';
-import { PublicPageHost } from './main/PublicPageHost';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
 import { isSignInPage, shownSignInForm } from './signInPages';
 import { startPlugin } from './startPlugin';
 import type { SessionState } from './useDesktopSession';
+
+const AccountScreen = lazyWorkspace(
+  async () => (await import('../account/pages/AccountScreen')).AccountScreen,
+  <LoadingPage />,
+);
+const PublicPageHost = lazyWorkspace(
+  async () => (await import('./main/PublicPageHost')).PublicPageHost,
+  <LoadingPage />,
+);
 
 type ShellContentProps = SessionState & { route: AppRoute; refetch(): Promise<unknown> };
 
