@@ -5,8 +5,8 @@ import { readEntrySprite } from './entrySprite';
 
 it('opens what was kept of an animation, and how it looks where nothing was or another program has changed it', async () => {
   const [animation, changed] = [Uint8Array.of(1, 2), Uint8Array.of(2, 1)];
-  const kept = await packProject({ frames: [] } as never, new Map(), new Blob([animation]));
-  const document = new Uint8Array(await kept.arrayBuffer());
+  const project = await packProject({ frames: [] } as never, new Map(), new Blob([animation]));
+  const kept = new Uint8Array(await project.arrayBuffer());
   const context = {
     projectId: 'prj_1',
     pluginType: 'sprite.sprite_editor',
@@ -14,7 +14,7 @@ it('opens what was kept of an animation, and how it looks where nothing was or a
     pluginName: '',
   } as const;
   // As another workspace hands it over: without the entry.
-  const read = async (seed: string, file: typeof animation | null) => {
+  const read = async (seed: string, file: typeof animation | null, document = kept) => {
     const sources = {
       scopedFs: { readFileBytes: async () => file ?? Promise.reject(new Error('ENOENT')) },
       remoteAssets: { readArrayBuffer: () => Promise.reject(new Error('offline')) },
@@ -30,8 +30,9 @@ it('opens what was kept of an animation, and how it looks where nothing was or a
     } as const;
     return (await readEntrySprite(sources, context, { outputs: [output] })).bytes;
   };
-  expect(await read('edit_1', animation)).toBe(document);
-  expect(await read('edit_1', null)).toBe(document);
+  expect(await read('edit_1', animation)).toBe(kept);
+  expect(await read('edit_1', null)).toBe(kept);
+  expect(await read('edit_1', animation, kept.slice(0, 50))).toBe(animation);
   expect(await read('edit_1', changed)).toBe(changed);
   expect(await read('edit_2', animation)).toBe(animation);
 });

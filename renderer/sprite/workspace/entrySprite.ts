@@ -28,11 +28,12 @@ export async function readEntrySprite(
   const document = output && (await mediaHistory.readDocument(context, output.seed));
   const animation = readEntryAnimation(scopedFs, remoteAssets, entry);
   if (!document) return animation;
-  const isUnchanged = await animation.then(
+  const isUnchanged = animation.then(
     ({ bytes }) => matchesAnimation(document, bytes),
     () => true,
   );
-  return isUnchanged ? { bytes: document, name: output.name } : animation;
+  // What can't be read, such as a file that is still being synchronised, matches nothing.
+  return (await isUnchanged.catch(() => false)) ? { bytes: document, name: output.name } : animation;
 }
 
 export function loadEntrySprite({ bytes, name }: NamedBytes, isStillCurrent: StillCurrent): Promise<LoadedSprite> {
