@@ -388,7 +388,7 @@ it('has what was drawn and moved when it is killed, until people let it go', asy
 
 it('has what was drawn when the session ends or people sign out, once they are back', async () => {
   const { page, control } = app;
-  const restored = status().getByText('Restored local draft "Untitled sprite".');
+  const restored = () => status().getByText('Restored local draft "Untitled sprite".');
   await button('New blank 64×64').click();
   await paintMiddle();
   const stage = (await page.locator('.canvas-stage').boundingBox())!;
@@ -408,12 +408,18 @@ it('has what was drawn when the session ends or people sign out, once they are b
   await page.getByLabel('Email').fill(DEMO_EMAIL);
   await page.locator('input[type=password]').fill(DEMO_PASSWORD);
   await page.keyboard.press('Enter');
-  await restored.waitFor();
+  await restored().waitFor();
 
   await button(/^Mina Park/).click();
   await button('Sign out').click();
   await page.getByLabel('Email').waitFor();
+  // The next person closes the window without saving what is theirs.
+  await app.visit('/contact');
+  await page.getByRole('textbox').first().fill('Ana');
+  page.once('dialog', (question) => void question.accept());
+  await Promise.all([page.waitForEvent('close'), page.close({ runBeforeUnload: true })]);
+  await app.restart();
   await app.signIn();
   await app.visit(editorAddress('first'));
-  await restored.waitFor();
+  await restored().waitFor();
 });

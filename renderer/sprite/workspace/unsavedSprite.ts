@@ -158,7 +158,10 @@ export class UnsavedSprite {
     if (SpriteEditorStore.getState().dirty) this.copy.changed();
     return () => {
       stop();
-      this.left = { contents: this.isDiscarded ? null : takeUnsaved() };
+      const unsaved = this.isDiscarded ? null : takeUnsaved();
+      // It waits for its account: the next one may close the window without saving.
+      this.left = { contents: unsaved && { ...unsaved, outlivesPage: true } };
+      if (unsaved) this.copy.changed();
       void (this.isDiscarded ? this.copy.drop() : this.copy.flush());
     };
   }
