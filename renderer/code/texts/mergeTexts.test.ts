@@ -3,12 +3,12 @@ import { expect, it } from 'vitest';
 import { mergeTexts } from './mergeTexts';
 
 const script = (...functions: string[]) => `extends Node\n\n\n${functions.join('\n\n')}`;
-const scene = (resources: string, nodes: string) =>
-  `[gd_scene format=3]\n\n[ext_resource path="res://a.png" id="1"]\n${resources}\n[node name="Boat" type="Node2D"]\n${nodes}`;
+const scene = (resources: string, nodes: string, settings = 'load_steps=2 format=3') =>
+  `[gd_scene ${settings}]\n\n[ext_resource path="res://a.png" id="1"]\n${resources}\n[node name="Boat" type="Node2D"]\n${nodes}`;
 const picture = (id: number, type = 'png') => `[ext_resource path="res://${id}.${type}" id="${id}"]\n`;
 const node = (name: string, type = 'Node2D') => `\n[node name="${name}" type="${type}" parent="."]\n`;
 
-const jump = 'func jump():\n\tup()\n\n\tland()\n';
+const jump = 'func jump():\n\tup()\n#\tover()\n\n\tland()\n';
 const duck = 'func duck():\n\tdown()\n\n\tland()\n';
 const fly = '## As a bird.\nfunc fly():\n\tup()\n\n\tland()\n';
 const [mine, shout] = ['\tmine()\n', '\tshout()\n'];
@@ -20,7 +20,7 @@ const agent = {
   'adds a line to a function': [script(jump, duck), script(jump + shout, duck)],
   'changes a line that is there twice': [script(jump, duck), script(jump, softDuck)],
   'deletes a function': [script(jump, duck), script(jump)],
-  'adds a resource': [scene('', ''), scene(picture(2), '')],
+  'adds a resource': [scene('', ''), scene(picture(2), '', 'load_steps=3 format=3')],
   'adds a node': [scene('', ''), scene('', node('Sail'))],
 } as const;
 
@@ -68,7 +68,18 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
   ['deletes a function', 'write in another one', script(jump + mine, duck), script(jump + mine)],
   ['deletes a function', 'move it', script(duck, jump), null],
   ['deletes a function', 'go on in it', script(jump, duck + mine), null],
-  ['adds a resource', 'add another one', scene(picture(3), ''), scene(picture(3) + picture(2), '')],
+  [
+    'adds a resource',
+    'add another one',
+    scene(picture(3), ''),
+    scene(picture(3) + picture(2), '', 'load_steps=3 format=3'),
+  ],
+  [
+    'adds a resource',
+    'save the scene for the first time',
+    scene('', '', 'load_steps=2 format=3 uid="uid://b"'),
+    scene(picture(2), '', 'load_steps=3 format=3 uid="uid://b"'),
+  ],
   ['adds a resource', 'add one of its id', scene(picture(2, 'svg'), ''), null],
   ['adds a node', 'add another one', scene('', node('Mast')), scene('', node('Mast') + node('Sail'))],
   ['adds a node', 'add one of its name', scene('', node('Sail', 'Control')), null],

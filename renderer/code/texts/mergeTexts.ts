@@ -75,7 +75,16 @@ function mergeLines(old: Lines, their: Lines, mine: Lines): Lines | null {
 function joinChanges(old: Lines, their: Lines, mine: Lines): Lines | null {
   if (areSame(mine, old)) return their;
   if (areSame(their, old) || areSame(their, mine)) return mine;
-  return aroundChange(old, mine, their) ?? aroundChange(old, their, mine);
+  return aroundChange(old, mine, their) ?? aroundChange(old, their, mine) ?? joinHeads(old, their, mine);
+}
+
+/** Each word in the head of a scene's section is a setting of its own, and an engine adds some when it saves. */
+function joinHeads(old: Lines, their: Lines, mine: Lines): Lines | null {
+  const wordsOf = ([head = '', ...others]: Lines) =>
+    others.length === 0 && /^\[.* /.test(head) ? head.split(/(?= |\]$)/) : null;
+  const [before, theirs, own] = [wordsOf(old), wordsOf(their), wordsOf(mine)];
+  const words = before && theirs && own && mergeLines(before, theirs, own);
+  return words && [words.join('')];
 }
 
 /**

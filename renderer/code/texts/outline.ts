@@ -20,6 +20,7 @@ const HEAD = new RegExp(
 );
 /** Comments and annotations belong to what they stand above. */
 const ABOVE_HEAD = /^\s*(?:#|\/\/|\/?\*|--|@|\[[^=]*\]$)/;
+const COMMENT = /^\s*(?:#|\/\/|--)/;
 const BRACKET = /^\s*(?:[{}\])]|end\b)/;
 
 /** No line begins like a key. */
@@ -65,13 +66,14 @@ export function outlineOf(lines: Lines): Outline {
   return { order, parts };
 }
 
-/** A part has all that is indented below its head, and the brackets around that. */
+/** A part has all that is indented below its head, with the brackets around that and the code that is commented out there. */
 function endOfPart(lines: Lines, head: number): number {
   const depth = depthOf(lines[head]!);
-  const belongs = (line: string) =>
-    isBlank(line) || depthOf(line) > depth || (depthOf(line) === depth && BRACKET.test(line));
   let end = head + 1;
-  while (end < lines.length && belongs(lines[end]!)) end += 1;
-  while (isBlank(lines[end - 1]!)) end -= 1;
+  for (let at = end; at < lines.length; at += 1) {
+    const line = lines[at]!;
+    if (depthOf(line) > depth || (depthOf(line) === depth && BRACKET.test(line))) end = at + 1;
+    else if (!isBlank(line) && !COMMENT.test(line)) break;
+  }
   return end;
 }
