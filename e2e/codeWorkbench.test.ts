@@ -326,8 +326,9 @@ it('keeps unsaved code whose folder is away, although the window is closed witho
   await type('# only here\n');
   await waitFor(() => isKept('# only here'), 'the copy');
   renameSync(project, `${project} away`);
-  app.page.once('dialog', (question) => void question.accept());
-  await Promise.all([app.page.waitForEvent('close'), app.page.close({ runBeforeUnload: true })]);
+  const question = app.page.waitForEvent('dialog');
+  await app.page.close({ runBeforeUnload: true });
+  await Promise.all([app.page.waitForEvent('close'), (await question).accept()]);
   await app.restart();
   await app.visit(address);
   await app.page.getByText('This project could not be found.').waitFor();

@@ -415,9 +415,10 @@ it('has what was drawn when the session ends or people sign out, once they are b
   await page.getByLabel('Email').waitFor();
   // The next person closes the window without saving what is theirs.
   await app.visit('/contact');
-  await page.getByRole('textbox').first().fill('Ana');
-  page.once('dialog', (question) => void question.accept());
-  await Promise.all([page.waitForEvent('close'), page.close({ runBeforeUnload: true })]);
+  await page.locator('#inquiry-content').fill('How do I…');
+  const question = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await Promise.all([page.waitForEvent('close'), (await question).accept()]);
   await app.restart();
   await app.signIn();
   await app.visit(editorAddress('first'));
