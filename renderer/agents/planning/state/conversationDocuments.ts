@@ -128,13 +128,15 @@ export class ConversationDocuments {
         if (isWhole && isOver && this.unsaved === unsaved) this.unsaved = null;
       });
     let isSaved = await save();
-    if (isWhole || !isOver) return isSaved;
     // Should it be listed later still, it is saved with the next turn.
-    await lookAgain(async () => {
-      isSaved = await save();
-      return isSaved && isWhole;
-    });
-    return isSaved;
+    if (!isWhole && isOver) {
+      await lookAgain(async () => {
+        isSaved = await save();
+        return isSaved && isWhole;
+      });
+    }
+    // What has begun since is still looked for, or will be.
+    return isSaved && (this.unsaved === null || this.unsaved === unsaved);
   }
 
   private awaitVersions(count: (before: number) => number): Promise<number> {

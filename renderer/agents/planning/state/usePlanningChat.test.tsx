@@ -319,6 +319,26 @@ it('waits for a late document that the agent began only after a start, beside ea
   await waitFor(() => expect(files()).toEqual(['GDD__3132_v1.md']), { timeout: 5000 });
 });
 
+it('waits for the late document of a turn while somebody still looks for that of the turn before', async () => {
+  const screen = await open();
+  const write = async (turn: number) => {
+    act(() => void screen.chat.sendPrompt('Hi'));
+    await waitFor(() => expect(agent.turns).toHaveLength(turn));
+    act(() => agent.last.given.onDocument?.({ type: 'started', id: '57', name: 'GDD.md', isNewDocument: false }));
+    await screen.end({ messages: [said(`a${turn}`, 'Done', 40 + turn)] });
+  };
+  await write(1);
+  await new Promise((next) => setTimeout(next, 500));
+  act(() => void screen.chat.retryDocuments());
+  agent.documents = [gdd(1)];
+  await waitFor(() => expect(files()).toHaveLength(1), { timeout: 5000 });
+  await write(2);
+  // The second search for the first document ends, and then the second document is looked for once in vain.
+  await new Promise((next) => setTimeout(next, 1300));
+  agent.documents = [gdd(2)];
+  await waitFor(() => expect(files()).toHaveLength(2), { timeout: 5000 });
+});
+
 it('goes on after a start with what was left open, without anybody opening the conversation', async () => {
   const screen = await open();
   act(() => void screen.chat.sendPrompt('Hi'));
