@@ -68,8 +68,8 @@ it('makes a file and saves what is written in it', async () => {
   await button('New file').click();
   await page.keyboard.type('a.gd');
   await page.keyboard.press('Enter');
-  await page.locator('.monaco-editor.focused').waitFor();
-  await page.keyboard.insertText('var speed\nvar speed_max\n');
+  await page.getByRole('tab', { name: 'a.gd' }).waitFor();
+  await type('var speed\nvar speed_max\n');
   // Enter ends the line, though the word is suggested.
   await page.keyboard.type('s');
   await page.locator('.suggest-widget.visible').getByText('speed_max').waitFor();

@@ -39,7 +39,6 @@ type Handlers = Pick<
 function Workbench({ start, ...handlers }: { start: ExplorerNode } & Handlers & Partial<CodeExplorerPanelProps>) {
   const [root, setRoot] = useState(start);
   const [selectedFolderId, setSelectedFolderId] = useState<string | null>(null);
-  const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set());
   return (
     <CodeExplorerPanel
       root={root}
@@ -48,8 +47,6 @@ function Workbench({ start, ...handlers }: { start: ExplorerNode } & Handlers & 
       width={248}
       activeFileId={null}
       selectedFolderId={selectedFolderId}
-      collapsed={collapsed}
-      onCollapse={setCollapsed}
       {...handlers}
       onSelectFolder={(node) => setSelectedFolderId(node.id)}
       onOpenPartial={async (node) => setRoot((tree) => replaceExplorerNode(tree, { ...node, isPartial: false }))}

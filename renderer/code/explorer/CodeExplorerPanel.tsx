@@ -16,9 +16,9 @@ import { useExplorerDrops } from './useExplorerDrops';
 import { useExplorerInput } from './useExplorerInput';
 import { type Naming, useExplorerNaming } from './useExplorerNaming';
 import { useExplorerOperations } from './useExplorerOperations';
-import { type ExplorerFolders, useExplorerSelection } from './useExplorerSelection';
+import { useExplorerSelection } from './useExplorerSelection';
 
-export interface CodeExplorerPanelProps extends ExplorerFolders {
+export interface CodeExplorerPanelProps {
   root: ExplorerNode;
   /** Where the folder lies. To be the panel's `key`, too. */
   rootPath: string;
@@ -57,7 +57,7 @@ export function CodeExplorerPanel({ root, rootPath, loading, importBusy = false,
   const area = useRef<HTMLDivElement>(null);
   const operations = useExplorerOperations(importBusy);
   const fail = (failure: unknown) => operations.setError(describeExplorerError(failure, t));
-  const tree = useExplorerSelection(root, props, area, (folder) => void props.onOpenPartial(folder).catch(fail));
+  const tree = useExplorerSelection(root, area, (folder) => void props.onOpenPartial(folder).catch(fail));
   const { rows, selection, focusedId, focusRow } = tree;
   const naming = useExplorerNaming(props, tree, operations);
   const deletion = useExplorerDeletion(root, props.onDelete, tree, operations);

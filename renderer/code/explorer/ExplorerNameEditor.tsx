@@ -1,5 +1,5 @@
 import { File, Folder } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../text';
 import { isSubmitEnter } from '../../ui';
 import { assertExplorerEntryName } from '../model/codePaths';
@@ -33,10 +33,6 @@ export function ExplorerNameEditor({ label, initial, icon, onCommit, onCancel }:
     const dot = field?.value.lastIndexOf('.') ?? 0;
     field?.setSelectionRange(0, dot > 0 ? dot : field.value.length);
   }, []);
-  useEffect(() => {
-    // The disabled field has lost the focus.
-    if (error !== null) input.current?.focus();
-  }, [error]);
 
   const commit = async () => {
     if (phase.current !== 'open') return;
@@ -71,7 +67,8 @@ export function ExplorerNameEditor({ label, initial, icon, onCommit, onCancel }:
       <input
         ref={input}
         value={name}
-        disabled={busy}
+        // Not disabled: it would lose the focus, and what people type next could go to a terminal.
+        readOnly={busy}
         spellCheck={false}
         autoComplete="off"
         aria-label={label}

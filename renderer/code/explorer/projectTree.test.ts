@@ -126,10 +126,8 @@ describe('ProjectTree', () => {
     await expect(tree.createEntry(node(''), 'con.txt', 'file')).rejects.toThrow('INVALID_NAME');
     await tree.createEntry(node(''), '새 폴더', 'folder');
     tree.select('/game/scripts/deep');
-    tree.collapse(() => new Set(['/game/scripts/deep']));
     await tree.renameEntry(node('scripts'), 'code');
-    const { selectedFolderId, collapsed } = tree.state.getState();
-    expect([selectedFolderId, ...collapsed]).toEqual(['/game/code/deep', '/game/code/deep']);
+    expect(tree.state.getState().selectedFolderId).toBe('/game/code/deep');
     expect(explorerSubtreeIds(node('code'))).toContain('/game/code/deep/b.gd');
     expect(await fs.readFile('/game/code/deep/b.gd')).toBe('scripts/deep/b.gd');
 

@@ -53,8 +53,6 @@ interface ProjectTreeState {
   tree: ExplorerNode;
   /** Where new entries and copies go; the code folder itself when it is gone. */
   selectedFolderId: string | null;
-  /** The folders that people have closed. */
-  collapsed: ReadonlySet<string>;
 }
 
 interface Parts {
@@ -97,7 +95,6 @@ export class ProjectTree {
       phase: this.onDisk ? 'loading' : 'ready',
       tree: this.onDisk ? empty : buildMockProjectTree(profile),
       selectedFolderId: null,
-      collapsed: new Set<string>(),
     }));
   }
 
@@ -212,10 +209,6 @@ export class ProjectTree {
     this.state.setState({ selectedFolderId });
   }
 
-  collapse(change: (folders: ReadonlySet<string>) => ReadonlySet<string>): void {
-    this.state.setState(({ collapsed }) => ({ collapsed: change(collapsed) }));
-  }
-
   /** Adds a node, or replaces it when a reload has found it already. `earlierId` is its id before a move. */
   put(node: ExplorerNode, parentId: string, earlierId = node.id): void {
     const placeOf = (id: string) => {
@@ -223,10 +216,7 @@ export class ProjectTree {
       return id === earlierId ? node.id : below === null ? id : codeFilePath(node.id, below);
     };
     for (const id of [...this.opened]) this.opened.add(placeOf(id));
-    this.state.setState(({ selectedFolderId: id, collapsed }) => ({
-      selectedFolderId: id && placeOf(id),
-      collapsed: new Set([...collapsed].map(placeOf)),
-    }));
+    this.state.setState(({ selectedFolderId: id }) => ({ selectedFolderId: id && placeOf(id) }));
     this.change((tree) =>
       insertExplorerChild(removeExplorerNode(removeExplorerNode(tree, earlierId), node.id), parentId, node),
     );

@@ -28,19 +28,14 @@ const without = (ids: ReadonlySet<string>, gone: Iterable<string>): ReadonlySet<
   return kept;
 };
 
-export interface ExplorerFolders {
-  /** The folders that people have closed. */
-  collapsed: ReadonlySet<string>;
-  onCollapse(change: (folders: ReadonlySet<string>) => ReadonlySet<string>): void;
-}
-
 export function useExplorerSelection(
   root: ExplorerNode,
-  { collapsed, onCollapse }: ExplorerFolders,
   scroller: RefObject<HTMLElement | null>,
   /** Called when people open a folder that wasn't read whole. */
   onOpenPartial: (folder: ExplorerNode) => void,
 ) {
+  /** The folders that people have closed. */
+  const [collapsed, setCollapsed] = useState(NONE);
   const [selection, setSelection] = useState(NONE);
   const [anchor, setAnchor] = useState<string | null>(null);
   const [focusedId, setFocusedId] = useState(root.id);
@@ -101,7 +96,7 @@ export function useExplorerSelection(
     setAnchor(null);
   };
   const setExpanded = (id: string, expanded: boolean) => {
-    onCollapse((ids) => (expanded ? without(ids, [id]) : new Set(ids).add(id)));
+    setCollapsed((ids) => (expanded ? without(ids, [id]) : new Set(ids).add(id)));
     const folder = expanded ? findExplorerNode(root, id) : null;
     if (folder?.isPartial) onOpenPartial(folder);
   };
@@ -120,8 +115,7 @@ export function useExplorerSelection(
     indexOf,
 
     toggle: (folder: ExplorerNode) => setExpanded(folder.id, !isOpen(folder)),
-    collapseAll: () =>
-      onCollapse(() => new Set(explorerFolders(root).flatMap(({ id }) => (id === root.id ? [] : [id])))),
+    collapseAll: () => setCollapsed(new Set(explorerFolders(root).flatMap(({ id }) => (id === root.id ? [] : [id])))),
     selectAll: () => setSelection(new Set(rows.map(({ node }) => node.id))),
 
     /** Tells whether it was a plain click, which opens things. */

@@ -198,8 +198,7 @@ export class OpenCodeFolder {
     await this.prepareRoot();
     const node = await this.tree.createEntry(parent, name, kind);
     this.invalidate();
-    // Whoever makes a file wants to write in it.
-    if (kind === 'file') void this.open(node, { line: 1 });
+    if (kind === 'file') void this.open(node);
     return node;
   }
 

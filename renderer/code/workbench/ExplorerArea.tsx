@@ -21,7 +21,7 @@ export function ExplorerArea({ folder, width, onDropAsset }: ExplorerAreaProps) 
   const { scopedFs } = useServices();
   const { t } = useTranslation();
   const { onDisk, rootPath, imports } = folder;
-  const { phase, tree, selectedFolderId, collapsed } = useProjectTree(folder.tree);
+  const { phase, tree, selectedFolderId } = useProjectTree(folder.tree);
   const activeId = useStore(folder.texts.state, (state) => state.activeId);
   const failures = useStore(folder.failures.state);
   const importStatus = useImportStatus(folder);
@@ -37,8 +37,6 @@ export function ExplorerArea({ folder, width, onDropAsset }: ExplorerAreaProps) 
         width={width}
         activeFileId={activeId}
         selectedFolderId={selectedFolderId}
-        collapsed={collapsed}
-        onCollapse={(change) => folder.tree.collapse(change)}
         onOpenFile={(node) => void folder.open(node)}
         onSelectFolder={({ id }) => folder.tree.select(id)}
         onOpenPartial={(node) => folder.tree.openFolder(node)}
