@@ -101,11 +101,6 @@ export function MediaWorkspaceBody({
 
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
-      {media.isAsking && media.error && (
-        <p role="alert" className="flex-none border-b border-line-soft px-4 py-2 text-danger">
-          {media.error}
-        </p>
-      )}
       <GenerationWorkspaceLayout
         embedded={useIsPresentation()}
         toolbar={usePluginSelector()}
