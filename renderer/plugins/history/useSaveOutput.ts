@@ -58,7 +58,7 @@ interface SelectedOutput extends Required<Pick<SaveOptions, 'context' | 'entry'>
 export function useSaveOutputs(atOnce: number) {
   const { scopedFs } = useServices();
   const save = useSaveOutput();
-  return (all: readonly SelectedOutput[], onProgress?: (saved: number) => void): Promise<boolean> => {
+  return (all: readonly SelectedOutput[]): Promise<boolean> => {
     let folder: Promise<string | null> | undefined;
     const chooseFolder = () => {
       folder ??= scopedFs.selectExportDirectory();
@@ -66,7 +66,6 @@ export function useSaveOutputs(atOnce: number) {
     };
     return changeInSeries(async () => {
       for (let start = 0; start < all.length; start += atOnce) {
-        onProgress?.(start);
         const saves = all.slice(start, start + atOnce).map(({ output, context, entry }) => {
           const reveal = output === all.at(-1)?.output;
           return save(output, { context, entry, reveal, chooseFolder, announce: false });

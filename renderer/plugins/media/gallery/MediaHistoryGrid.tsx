@@ -68,9 +68,6 @@ export function MediaHistoryGrid({
   /** How many results to delete, while that is asked. */
   const [askedCount, setAskedCount] = useState(0);
 
-  /** How far the saving of several results is. */
-  const [progress, setProgress] = useState('');
-
   const list = useMemo(() => (sort === 'new' ? history : history.toReversed()), [history, sort]);
   const open = list.find(({ id }) => id === openId);
   const closeDetail = () => setOpenId(null);
@@ -85,10 +82,7 @@ export function MediaHistoryGrid({
       const all = entries.flatMap((entry) =>
         entry.outputs.map((output) => ({ output, context: getEntryContext(entry), entry })),
       );
-      return saveOutputs(all, (saved) => setProgress(`${saved} / ${all.length}`)).finally(() => {
-        setProgress('');
-        onSaved();
-      });
+      return saveOutputs(all).finally(onSaved);
     },
     deleteItems: (ids) =>
       changeInSeries(async () => {
@@ -207,9 +201,7 @@ export function MediaHistoryGrid({
           onClose={selection.toggleOpen}
           onToggleAll={selection.toggleAll}
           labels={{
-            selected:
-              (selection.isBulkActionPending && progress) ||
-              t('media.selectedCount', { count: selection.selectedCount }),
+            selected: t('media.selectedCount', { count: selection.selectedCount }),
             download: t('media.downloadSelected'),
             delete: t('media.deleteSelected'),
             close: t('media.done'),
