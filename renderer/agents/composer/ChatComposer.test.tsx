@@ -8,7 +8,6 @@ import { ChatComposer } from './ChatComposer';
 import { CODE_REFERENCE_MIME } from './codeReferences';
 import { contentAsText } from './contentItems';
 import { giveBack } from './keptDrafts';
-import { composerAttachments } from './useComposerAttachments';
 
 const text = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const chips = () =>
@@ -166,12 +165,8 @@ it('puts a requested draft in place of the text, as often as it is asked', async
   const { change } = renderComposer({ draftRequest: { id: 1, text: 'Once more' } });
   expect([text().value, document.activeElement]).toEqual(['Once more', text()]);
   await userEvent.type(text(), ', with feeling');
-  const attachments = composerAttachments([new File(['x'], 'wave.png', { type: 'image/png' })]);
-  const externalUrls = [{ url: 'https://a.io/b.png', label: 'b.png', resourceType: 'image' as const }];
-  const context = { attachments, codeReferences: [{ path: 'a.gd' }], externalUrls };
-  change({ draftRequest: { id: 2, text: 'Once more', context } });
+  change({ draftRequest: { id: 2, text: 'Once more' } });
   expect([text().value, text().selectionStart]).toEqual(['Once more', 9]);
-  expect(chips()).toEqual(['@a.gd', 'wave.png', 'b.png']);
 });
 
 it('takes back what could not be sent, unless something has been written since', async () => {

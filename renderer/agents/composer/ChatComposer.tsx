@@ -72,10 +72,6 @@ export const ChatComposer = memo(function ChatComposer({
     input.replace(draft.text);
     context.replace(draft);
   });
-  const takeContext = useEffectEvent(context.replace);
-  useEffect(() => {
-    if (draftRequest?.context) takeContext(draftRequest.context);
-  }, [draftRequest]);
   useEffect(
     () => (conversation === undefined ? undefined : takeBackDrafts(conversation, (draft) => takeBack(draft))),
     [conversation],

@@ -12,13 +12,11 @@ import { comparableText } from '../../core/comparableText';
 import { dedupeDroppedFiles, isImageFile, urlResourceType } from './attachments';
 import { CODE_REFERENCE_MIME, type CodeReference, parseCodeReferenceClipboard } from './codeReferences';
 import { findHttpsUrls, insertAtRange, liftUrlsFromText, removeRange } from './textTokens';
-import type { ComposerContext } from './useComposerAttachments';
 
-/** Puts a text into the composer, and what goes with it if there is any. Each new record does so once, whatever it holds. */
+/** Puts a text into the composer. Each new record does so once, whatever it holds. */
 export interface DraftRequest {
   id: number | string;
   text: string;
-  context?: ComposerContext;
 }
 
 interface ComposerInput {

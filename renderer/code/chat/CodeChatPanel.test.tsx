@@ -97,16 +97,6 @@ it('goes on with what was stopped, and tries that again when it fails', async ()
   expect((await composer()).value).toBe(goOn);
 });
 
-it('tries a question again for whoever comes back with credits', async () => {
-  const project = newProject();
-  const leave = openChat(project);
-  await turn(type('Jump?'), { status: 'error', text: 'No credits.' });
-  leave();
-  openChat(project);
-  await turn(() => press('Retry'), { status: 'unconfirmed' });
-  expect(sent()).toEqual(['Jump?', 'Jump?']);
-});
-
 it('asks before an earlier question takes the place of what is being written', async () => {
   openChat();
   await turn(type('Jump?'), { status: 'error', text: 'No model.' });
@@ -121,15 +111,11 @@ it('asks before an earlier question takes the place of what is being written', a
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-it('brings a question back with its files', async () => {
+it('brings a question back into its own conversation alone', async () => {
   openChat();
-  await composer();
-  await userEvent.upload(document.querySelector('input')!, new File(['x'], 'wave.png', { type: 'image/png' }));
   await turn(type('Like this'), { status: 'error', text: 'No model.' });
   await press('Edit and resend');
   expect((await composer()).value).toBe('Like this');
-  await screen.findByRole('button', { name: 'Remove wave.png' });
-  // The draft belongs to its own conversation.
   await press('Like this');
   await press('New Session');
   expect((await composer()).value).toBe('');

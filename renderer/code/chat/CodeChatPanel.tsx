@@ -1,15 +1,13 @@
 import { ArrowDown, MessagesSquare, Square } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import { ChatComposer } from '../../agents/composer/ChatComposer';
 import type { CodeReference } from '../../agents/composer/codeReferences';
 import type { CodeReferenceItem } from '../../agents/composer/contentItems';
-import { type KeptDraft, keptDraft } from '../../agents/composer/keptDrafts';
+import { keptDraft } from '../../agents/composer/keptDrafts';
 import type { DraftRequest } from '../../agents/composer/useComposerInput';
 import { AgentNews } from '../../agents/messages/AgentNews';
 import { ChatMessageList } from '../../agents/messages/ChatMessageList';
 import { useStableCallback } from '../../agents/messages/useStableCallback';
-import type { UserMessage } from '../../agents/sessions/chatMessage';
 import { useTranslation, useUiText } from '../../text';
 import {
   BaseButton,
@@ -35,16 +33,6 @@ interface CodeChatPanelProps {
   onPatchChangeDecision(messageId: string, changeIndex: number, approved: boolean): void;
 }
 
-/** The draft of a question from before a restart, as far as it is known. */
-const draftOf = ({ text, references = [] }: UserMessage): KeptDraft => ({
-  text,
-  attachments: [],
-  externalUrls: [],
-  codeReferences: references
-    .filter(({ path }) => !text.includes(`@${path}`))
-    .map(({ path, fullFile, startLine, endLine }) => (fullFile ? { path } : { path, startLine, endLine })),
-});
-
 /** The column in which people talk with the code agent. */
 export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...panel }: CodeChatPanelProps) {
   const { t } = useTranslation();
@@ -63,30 +51,21 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
   const last = messages.at(-1);
   const turnState = last?.role === 'assistant' && last.kind === 'text' ? last.turnState : undefined;
   const lastQuestion = messages.findLast((message) => message.role === 'user');
-  const sendInput = useStableCallback((message: ComposerMessage) => {
-    // Whoever reads further up wants to see what comes of it.
-    scroll.jumpToLatest();
-    return chat.sendInput(message, keptDraft(conversation));
-  });
-  const lastDraft = () => chat.lastSent()?.draft ?? (lastQuestion && draftOf(lastQuestion));
+  const sendInput = useStableCallback(chat.sendInput);
   const editAgain = () => {
     setIsReplacing(false);
-    const draft = lastDraft();
-    if (!draft) return;
-    const { text, ...context } = draft;
-    setDraftRequest({ id: Date.now(), text, context, conversation });
+    if (lastQuestion) setDraftRequest({ id: Date.now(), text: lastQuestion.text, conversation });
   };
   const askToEdit = () => {
     const written = keptDraft(conversation)?.text.trim();
-    if (written && written !== lastDraft()?.text.trim()) setIsReplacing(true);
+    if (written && written !== lastQuestion?.text) setIsReplacing(true);
     else editAgain();
   };
   const retry = () => {
     const sent = chat.lastSent();
     if (turnState === 'cancelled') chat.sendPrompt('Continue from the interrupted response.');
-    else if (sent) void chat.sendInput(sent.input, sent.draft);
-    else return askToEdit();
-    scroll.jumpToLatest();
+    else if (sent) void chat.sendInput(sent);
+    else askToEdit();
   };
 
   return (

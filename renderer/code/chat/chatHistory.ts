@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
 import type { ChatContext, ChatSession, ChatSessionStore } from '../../agents/sessions/chatSession';
-import { dropOnboardingChoices, showCutOffPatches, withKnown } from './chatRecords';
+import { dropOnboardingChoices, showCutOffPatches } from './chatRecords';
 
 const SAVE_AGAIN_MS = 5000;
 
@@ -39,8 +39,7 @@ export class ChatHistory {
       console.warn('Could not load saved chat sessions.', error);
       return null;
     });
-    const known = new Map(before.flatMap(({ messages }) => messages).map((message) => [message.id, message]));
-    const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches).map(withKnown(known)) ?? [];
+    const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches) ?? [];
     const shown = sessions.find(({ id }) => id === stored?.activeSessionId) ?? sessions.at(-1);
     const isUntouched = this.state.getState().sessions === before;
     if (shown && isUntouched) this.base = sessions;

@@ -227,17 +227,6 @@ export function showCutOffPatches(session: ChatSession): ChatSession {
   return { ...session, messages };
 }
 
-/** Keeps the failures of this run, which aren't stored: who comes back from buying credits wants to retry. */
-export const withKnown =
-  (known: ReadonlyMap<string, ChatMessage>) =>
-  (session: ChatSession): ChatSession => ({
-    ...session,
-    messages: session.messages.map((message) => {
-      const own = known.get(message.id);
-      return own?.kind === 'text' && own.text === message.text ? own : message;
-    }),
-  });
-
 const ONBOARDING_QUESTION = 'What should we build first?';
 
 /** Older chats begin with this question. */

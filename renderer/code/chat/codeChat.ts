@@ -5,7 +5,6 @@ import type { AgentMode } from '../../agents/codeAgent/agentRequests';
 import type { CodeAgent } from '../../agents/codeAgent/codeAgent';
 import type { UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
-import type { KeptDraft } from '../../agents/composer/keptDrafts';
 import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
 import type { ChatContext, ChatSessionStore } from '../../agents/sessions/chatSession';
 import { SessionStore } from '../../core/sessionStore';
@@ -50,8 +49,8 @@ export class CodeChat {
   readonly choice = createStore<AgentChoice>(() => ({ model: null, mode: 'agent' }));
   /** Whether it is known which turns are under way: a question asked before would end them. */
   readonly isReady = createStore(() => false);
-  /** What was sent last in each session, files and all, with the draft that it was made of. */
-  readonly sent = new Map<string, { input: ComposerMessage; draft: KeptDraft | null }>();
+  /** What was sent last in each session, files and all. */
+  readonly sent = new Map<string, ComposerMessage>();
   private readonly newId = messageIds();
   private readonly agentTurns: AgentTurns | null;
   private readonly offlineTurns: OfflineTurns;

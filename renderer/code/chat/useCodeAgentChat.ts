@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
-import type { KeptDraft } from '../../agents/composer/keptDrafts';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
 import type { ChatContext } from '../../agents/sessions/chatSession';
 import { useServices } from '../../core/services';
@@ -38,8 +37,8 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
   const isReady = useStore(chat.isReady) || !agent;
   const said = isReady ? sessions.find(({ id }) => id === activeId)?.messages : undefined;
 
-  const sendInput = (input: ComposerMessage, draft: KeptDraft | null = null) => {
-    chat.sent.set(activeId, { input, draft });
+  const sendInput = (input: ComposerMessage) => {
+    chat.sent.set(activeId, input);
     return chat.send({ input, model, reasoningEffort: effort, mode: agentMode });
   };
   const sendPrompt = (prompt: string) => {
