@@ -314,21 +314,28 @@ const patchOf = (path: string, removed: string, added: string): AgentPatch => {
 };
 
 describe('a patch', () => {
+  const beside = { content: 'new\r\nend\r\ntyped\r\n', savedContent: 'new\r\nend\r\n' };
   it.each([
-    ['beside it', 'old\r\nend\r\ntyped\r\n', { content: 'new\r\nend\r\ntyped\r\n', savedContent: 'new\r\nend\r\n' }],
+    ['beside it', 'readBytes', 'old\r\nend\r\ntyped\r\n', beside],
+    ['beside it', 'writeFile', 'old\r\nend\r\ntyped\r\n', beside],
     // The next save asks which of the two shall stay.
-    ['in the same place', 'typed\r\nend\r\n', { content: 'typed\r\nend\r\n', savedContent: 'old\r\nend\r\n' }],
-  ])('keeps what is typed %s while its files are written', async (_, typed, expected) => {
+    [
+      'in the same place',
+      'writeFile',
+      'typed\r\nend\r\n',
+      { content: 'typed\r\nend\r\n', savedContent: 'old\r\nend\r\n' },
+    ],
+  ] as const)('keeps what is typed %s during %s of its files', async (_, step, typed, expected) => {
     const { folder, applyPatch, type, text } = await openFolder({ 'a.gd': 'old\r\nend\r\n' });
-    const write = fs.writeFile.bind(fs);
-    const [writing, held] = [gate(), gate()];
-    fs.writeFile = async (path, text) => {
-      writing.open();
+    const [begun, held] = [gate(), gate()];
+    const run = fs[step].bind(fs) as (...values: string[]) => Promise<never>;
+    fs[step] = async (...values: string[]) => {
+      begun.open();
       await held.passed;
-      return write(path, text);
+      return run(...values);
     };
     const applying = applyPatch(patchOf('a.gd', 'old', 'new'));
-    await writing.passed;
+    await begun.passed;
     type('a.gd', typed);
     held.open();
     await applying;

@@ -84,31 +84,32 @@ export async function applyAgentPatch(
       });
     }
   }
-  const discarded = new Set(choice === 'discard' ? unsaved.map(({ id }) => id) : []);
+  const isToDiscard = (id: string) => choice === 'discard' && unsaved.some((file) => file.id === id);
+  const discarded = new Map<string, string>();
 
-  const known = new Map(openTargets().map(({ id, content }) => [id, content]));
   const results = await texts.whileNothingIsWritten(async () => {
     // Rolls back an interrupted patch first: the journal has room for one.
     await journal.takeBack({ fs, rootPath });
     const results = await patchFolder({ fs, rootPath }, changes, async (update) => {
       await journal.begin({ ...update, card: approval?.card ?? null });
       await approval?.beforeWriting();
-      const wasTypedIn = openTargets().some(
-        (file) => known.get(file.id) !== file.content || (isFileDirty(file) && !discarded.has(file.id)),
-      );
-      if (wasTypedIn) throw new PatchWithheld();
       // Edits are discarded only once the whole patch fits.
-      for (const { id, savedContent } of openTargets()) if (discarded.has(id)) texts.change(id, savedContent);
+      for (const { id, content, savedContent } of openTargets().filter(({ id }) => isToDiscard(id))) {
+        discarded.set(id, content);
+        texts.change(id, savedContent);
+      }
     }).catch(async (error: unknown) => {
       if (!(error instanceof HalfPatchedError)) await journal.end();
       // The patch has failed: the edits that were discarded for it come back.
-      for (const file of openTargets()) {
-        if (discarded.has(file.id) && !isFileDirty(file)) texts.change(file.id, known.get(file.id) ?? file.content);
+      for (const [id, content] of discarded) {
+        const file = texts.find(id);
+        if (file && !isFileDirty(file)) texts.change(id, content);
       }
-      throw besideEdits(error, (place) => discarded.has(fileIds[place] ?? ''));
+      throw besideEdits(error, (place) => isToDiscard(fileIds[place] ?? ''));
     });
     await journal.end();
     const contents = new Map(results.map(({ path, content }) => [fileIdOf(path), content]));
+    // With all that people have typed since they approved it.
     for (const [fileId, content] of contents) texts.fileWritten(fileId, content);
     return results;
   });

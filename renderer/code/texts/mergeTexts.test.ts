@@ -9,7 +9,7 @@ const picture = (id: number, type = 'png') => `[ext_resource path="res://${id}.$
 const node = (name: string, type = 'Node2D') => `\n[node name="${name}" type="${type}" parent="."]\n`;
 
 const jump = 'func jump():\n\tup()\n#\tover()\n\n\tland()\n';
-const duck = 'func duck():\n\tdown()\n\n\tland()\n';
+const duck = 'func duck():\n\tdown()\n\tland()\n';
 const fly = '## As a bird.\nfunc fly():\n\tup()\n\n\tland()\n';
 const [mine, shout] = ['\tmine()\n', '\tshout()\n'];
 const leap = jump.replace('jump', 'leap');
@@ -58,6 +58,12 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
   ['changes a line that is there twice', 'repeat it above', script(jump + jump, duck), script(jump + jump, softDuck)],
   ['changes a line that is there twice', 'move its function', script(duck, jump), script(softDuck, jump)],
   ['changes a line that is there twice', 'write below it', script(jump, duck + mine), script(jump, softDuck + mine)],
+  [
+    'changes a line that is there twice',
+    'change the one above',
+    script(jump, duck.replace('down()', 'down(2)')),
+    script(jump, softDuck.replace('down()', 'down(2)')),
+  ],
   ['changes a line that is there twice', 'change it, too', script(jump, duck.replace('land()', 'land(3)')), null],
   [
     'changes a line that is there twice',

@@ -1,5 +1,6 @@
 import { isBlank, isKey, type Outline, outlineOf } from './outline';
-import { type Lines, sameLines } from './sameLines';
+import { changedLines, type LineChange } from './pairLines';
+import type { Lines } from './sameLines';
 import { BYTE_ORDER_MARK, joinLines, splitLines } from './textLines';
 
 /**
@@ -56,49 +57,49 @@ function keepKeyOfRenamed(old: Outline, side: Outline): void {
 }
 
 function mergeLines(old: Lines, their: Lines, mine: Lines): Lines | null {
-  const theirPlaces = new Map(sameLines(old, their));
+  const changes = [...changedLines(old, mine), ...changedLines(old, their)].sort(
+    (one, other) => one.at - other.at || one.count - other.count,
+  );
   const merged: string[] = [];
-  let [next, theirNext, myNext] = [0, 0, 0];
-  for (const [at, myAt] of [...sameLines(old, mine), [old.length, mine.length] as const]) {
-    const theirAt = at === old.length ? their.length : theirPlaces.get(at);
-    if (theirAt === undefined) continue;
-    // All have this line: what stands between it and the last one of that kind is decided on as a whole.
-    const part = joinChanges(old.slice(next, at), their.slice(theirNext, theirAt), mine.slice(myNext, myAt));
-    if (!part) return null;
-    for (const line of part) merged.push(line);
-    if (at < old.length) merged.push(old[at]!);
-    [next, theirNext, myNext] = [at + 1, theirAt + 1, myAt + 1];
+  let next = 0;
+  for (const [place, change] of changes.entries()) {
+    const { at, count, lines } = change;
+    const before = changes[place - 1];
+    if (before?.at === at && before.count === count && areSame(before.lines, lines)) continue;
+    if (before && !haveBothTheirPlace(old, before, change)) {
+      const head = before.at === at && count === 1 && joinHeads(old[at]!, lines, before.lines);
+      if (!head) return null;
+      merged[merged.length - 1] = head;
+      continue;
+    }
+    for (const line of [...old.slice(next, at), ...lines]) merged.push(line);
+    next = at + count;
   }
-  return merged;
-}
-
-function joinChanges(old: Lines, their: Lines, mine: Lines): Lines | null {
-  if (areSame(mine, old)) return their;
-  if (areSame(their, old) || areSame(their, mine)) return mine;
-  return aroundChange(old, mine, their) ?? aroundChange(old, their, mine) ?? joinHeads(old, their, mine);
-}
-
-/** Each word in the head of a scene's section is a setting of its own, and an engine adds some when it saves. */
-function joinHeads(old: Lines, their: Lines, mine: Lines): Lines | null {
-  const wordsOf = ([head = '', ...others]: Lines) =>
-    others.length === 0 && /^\[.* /.test(head) ? head.split(/(?= |\]$)/) : null;
-  const [before, theirs, own] = [wordsOf(old), wordsOf(their), wordsOf(mine)];
-  const words = before && theirs && own && mergeLines(before, theirs, own);
-  return words && [words.join('')];
+  return [...merged, ...old.slice(next)];
 }
 
 /**
- * Where one has changed the old lines, and the other has only written above and below them, both have their place. That is
- * clear for a single line, and for whole functions: other lines may belong to what has changed.
+ * Whether two changes are of different lines. New lines beside others that are new, or gone, could belong above or below them,
+ * unless they are whole functions.
  */
-function aroundChange(old: Lines, changed: Lines, longer: Lines): Lines | null {
-  const isClear =
-    (old.length === 1 && changed.length === 1) || [...changed, ...longer].every((line) => isKey(line) || isBlank(line));
-  if (!isClear) return null;
-  const isAt = (place: number) => old.every((line, at) => line === longer[place + at]);
-  const [place, ...others] = old.length > 0 ? longer.flatMap((_, at) => (isAt(at) ? at : [])) : [0];
-  if (place === undefined || others.length > 0) return null;
-  return [...longer.slice(0, place), ...changed, ...longer.slice(place + old.length)];
+function haveBothTheirPlace(old: Lines, above: LineChange, below: LineChange): boolean {
+  const end = above.at + above.count;
+  if (end !== below.at) return end < below.at;
+  const both = [above, below];
+  const isRewritten = both.some(
+    ({ at, count, lines }) => count > 0 && lines.length > 0 && !old.slice(at, at + count).some(isKey),
+  );
+  const areWhole = both.every(({ lines }) => lines.every((line) => isKey(line) || isBlank(line)));
+  return isRewritten || areWhole || both.every(({ count }) => count > 0);
+}
+
+/** Each word in the head of a scene's section is a setting of its own, and an engine adds some when it saves. */
+function joinHeads(old: string, their: Lines, mine: Lines): string | null {
+  const heads = [[old], their, mine].map(([head = '', ...others]) =>
+    others.length === 0 && /^\[.* /.test(head) ? head.split(/(?= |\]$)/) : [],
+  );
+  if (heads.some((words) => words.length === 0)) return null;
+  return mergeLines(heads[0]!, heads[1]!, heads[2]!)?.join('') ?? null;
 }
 
 const areSame = (one: Lines, other: Lines) =>

@@ -1,8 +1,16 @@
 import { type Lines, sameLines } from './sameLines';
 
-/** The places in which a text differs from an old one: so many lines from there on have given way to others. */
-export function changedLines(old: Lines, now: Lines, same = sameLines(old, now)) {
-  const changes: { at: number; count: number; nowAt: number; lines: Lines }[] = [];
+/** So many lines of an old text, from there on, have given way to others. */
+export interface LineChange {
+  at: number;
+  count: number;
+  nowAt: number;
+  lines: Lines;
+}
+
+/** The places in which a text differs from an old one. */
+export function changedLines(old: Lines, now: Lines, same = sameLines(old, now)): LineChange[] {
+  const changes: LineChange[] = [];
   let [next, nowNext] = [0, 0];
   for (const [at, nowAt] of [...same, [old.length, now.length] as const]) {
     if (at > next || nowAt > nowNext) {
