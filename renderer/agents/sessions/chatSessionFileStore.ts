@@ -4,6 +4,7 @@ import { readText } from '../../core/readText';
 import { AtomicJsonStore } from '../../projects/model/files/atomicJsonStore';
 import { joinStorePath } from '../../projects/model/files/paths';
 import { projectPaths } from '../../projects/model/files/projectPaths';
+import { fileVersion, StaleFileError } from '../../projects/model/files/replaceFile';
 import { TaskChains } from '../../projects/model/files/taskChains';
 import { localRoot, type Project } from '../../projects/model/project';
 import type { ProjectRepository } from '../../projects/model/repositories';
@@ -100,14 +101,17 @@ export class ChatSessionFileStore implements ChatSessionStore {
     }
     const missed = this.missed.get(scope);
     const earlier = missed && missed !== 'unread' ? missed.sessions : [];
-    await this.write(files, { ...sessions, sessions: joinSessions(earlier, sessions.sessions, []) });
+    const all = { ...sessions, sessions: joinSessions(earlier, sessions.sessions, []) };
+    await this.files.save(files.current, toFile(all));
+    this.last.delete(files.current);
   }
 
   /** Leaves in the file what others have said since `base`. */
   private async join(files: ChatFiles, own: ChatSessions, base: readonly ChatSession[]): Promise<void> {
     const { current } = files;
     for (let isWritten = false; !isWritten; ) {
-      const isKnown = this.last.has(current) && this.last.get(current)?.version === (await this.versionOf(current));
+      const isKnown =
+        this.last.has(current) && this.last.get(current)?.version === (await fileVersion(this.fs, current));
       if (!isKnown) await this.readLatest(files);
       const { version = null, sessions: stored = [], deleted = [] } = this.last.get(current) ?? {};
       const kept = own.sessions.filter((session) => !deleted.includes(session.id) || !base.includes(session));
@@ -121,35 +125,24 @@ export class ChatSessionFileStore implements ChatSessionStore {
   }
 
   /** False when the file has another version by now. */
-  private async write({ current }: ChatFiles, sessions: ChatSessions, known?: string | null): Promise<boolean> {
+  private async write({ current }: ChatFiles, sessions: ChatSessions, known: string | null): Promise<boolean> {
     const file = toFile(sessions);
-    let version: string | null = null;
-    let isStale = false;
-    const check = async (temporary: string) => {
-      version = await this.versionOf(temporary);
-      isStale = known !== undefined && known !== (await this.versionOf(current));
-      if (isStale) throw new Error('Somebody else has written the file.');
-    };
     try {
-      await this.files.save(current, file, check);
+      const version = await this.files.saveShared(current, file, known);
+      const { sessions: written } = fromFile(file);
+      const { deleted = [] } = this.last.get(current) ?? {};
+      const stillDeleted = deleted.filter((id) => !written.some((session) => session.id === id));
+      this.last.set(current, { version, sessions: written, deleted: stillDeleted });
+      return true;
     } catch (error) {
-      if (isStale) return false;
+      if (error instanceof StaleFileError) return false;
       throw error;
     }
-    const { sessions: written } = fromFile(file);
-    const deleted = this.last.get(current)?.deleted.filter((id) => !written.some((session) => session.id === id)) ?? [];
-    this.last.set(current, { version, sessions: written, deleted });
-    return true;
-  }
-
-  private async versionOf(path: string): Promise<string | null> {
-    const { exists, modifiedAtMs, size } = await this.fs.stat(path);
-    return exists ? `${modifiedAtMs} ${size}` : null;
   }
 
   private async readLatest(files: ChatFiles): Promise<ChatSessions | null> {
     const { current } = files;
-    const version = await this.versionOf(current);
+    const version = await fileVersion(this.fs, current);
     const stored = await this.read(files);
     const { sessions: before = [], deleted = [] } = this.last.get(current) ?? {};
     const sessions = stored?.sessions ?? before;

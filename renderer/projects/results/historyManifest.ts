@@ -3,7 +3,7 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { ListChanges } from '../model/files/listChanges';
 import { assertProjectFolder, holdsProjectRecord } from '../model/files/projectFolder';
 import { StoredList } from '../model/files/storedList';
-import { whileAway } from '../model/files/whileAway';
+import { waitWhile } from '../model/files/waitWhile';
 import { type MediaHistoryEntry, MediaHistoryManifest } from '../model/mediaHistory';
 
 const StoredEntry = MediaHistoryManifest.shape.entries.element;
@@ -35,7 +35,7 @@ export class HistoryManifest {
     const readOnceBack = async () => {
       let entries = await file.read();
       if (entries || (this.isNew && !this.known)) return entries;
-      await whileAway(async () => {
+      await waitWhile(async () => {
         entries = await file.read();
         return !entries && (await (this.known ? holdsProjectRecord(fs, root) : hasHadHistory(fs, folder)));
       });

@@ -287,6 +287,18 @@ describe('the history file', () => {
     await archive.removeEntry(context, 'here');
     await atOnce;
     expect(await listedIds()).toEqual(['at once', 'elsewhere']);
+
+    // Another program has the file open here for so long that the other computer goes ahead.
+    vi.spyOn(disk, 'rename').mockImplementationOnce(async (from, to) => {
+      await openArchive().archiveEntry(context, entry([], { id: 'ahead' }));
+      return rename(from, to);
+    });
+    vi.useFakeTimers();
+    const saving = archive.archiveEntry(context, entry([], { id: 'late' }));
+    await vi.runAllTimersAsync();
+    vi.useRealTimers();
+    await saving;
+    expect(await listedIds()).toEqual(['late', 'ahead', 'at once', 'elsewhere']);
   });
 
   it('loses no other entry over one that can not be read', async () => {

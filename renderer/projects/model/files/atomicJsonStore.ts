@@ -3,9 +3,9 @@ import { errorCode } from '../../../core/errorCode';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { readText } from '../../../core/readText';
 import { parseRecord } from './mergeSides';
-import { type CheckShared, inTurn, temporaryPath, temporaryPrefix } from './replaceFile';
+import { replaceShared, temporaryPath, temporaryPrefix } from './replaceFile';
 import { TaskChains } from './taskChains';
-import { whileAway } from './whileAway';
+import { waitWhile } from './waitWhile';
 
 const UNREADABLE = 'Unable to read saved records';
 
@@ -42,7 +42,7 @@ export class AtomicJsonStore {
       for (const candidate of [path, backupOf(path)]) {
         let text = await read(candidate);
         if (text === null && candidate === path && (await this.isMissed(path))) {
-          await whileAway(async () => {
+          await waitWhile(async () => {
             text = await read(path);
             return text === null;
           });
@@ -63,14 +63,31 @@ export class AtomicJsonStore {
     });
   }
 
-  /**
-   * Fails after a reading that couldn't reach the file, until one does: what is there may be sound. A file that other
-   * computers write too needs a `check`.
-   */
-  save(path: string, record: unknown, check?: CheckShared): Promise<void> {
+  /** Fails after a reading that couldn't reach the file, until one does: what is there may be sound. */
+  save(path: string, record: unknown): Promise<void> {
+    return this.write(path, record, async (text) => {
+      const temporary = temporaryPath(path);
+      try {
+        await this.fs.writeTextFile(temporary, text);
+        await this.putInPlace(temporary, path);
+      } catch (failure) {
+        await this.fs.delete(temporary).catch(() => {});
+        throw failure;
+      }
+    });
+  }
+
+  /** As `save`, for a file that other computers write too; see `replaceShared`. */
+  saveShared(path: string, record: unknown, known: string | null): Promise<string | null> {
+    return this.write(path, record, (text) =>
+      replaceShared(this.fs, path, text, known, (next) => this.putInPlace(next, path)),
+    );
+  }
+
+  private write<T>(path: string, record: unknown, replace: (text: string) => Promise<T>): Promise<T> {
     return this.turns.run(path, async () => {
       if (this.unreached.has(path)) throw this.unreached.get(path);
-      await this.replace(path, JSON.stringify(record, null, 2), check);
+      return replace(JSON.stringify(record, null, 2));
     });
   }
 
@@ -88,21 +105,6 @@ export class AtomicJsonStore {
     this.unreached.delete(path);
     if (isDamaged) this.damaged.add(path);
     else this.damaged.delete(path);
-  }
-
-  private async replace(path: string, text: string, check?: CheckShared): Promise<void> {
-    const temporary = temporaryPath(path);
-    try {
-      await this.fs.writeTextFile(temporary, text);
-      if (!check) return await this.putInPlace(temporary, path);
-      await inTurn(this.fs, path, temporary, async (next) => {
-        await check(next);
-        await this.putInPlace(next, path);
-      });
-    } catch (failure) {
-      await this.fs.delete(temporary).catch(() => {});
-      throw failure;
-    }
   }
 
   private async putInPlace(temporary: string, path: string): Promise<void> {

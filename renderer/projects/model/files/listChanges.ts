@@ -1,4 +1,4 @@
-import { StaleListError } from './storedList';
+import { StaleFileError } from './replaceFile';
 
 interface Change<T> {
   /** Gives the same list to leave it alone, and must not throw. */
@@ -54,7 +54,7 @@ export class ListChanges<T> {
       () => null,
       (reason: unknown) => ({ reason }),
     );
-    if (failure?.reason instanceof StaleListError) {
+    if (failure?.reason instanceof StaleFileError) {
       this.waiting.unshift(...writers.map(({ change }) => change));
       return;
     }

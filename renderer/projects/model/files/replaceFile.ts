@@ -1,7 +1,8 @@
 import type { ScopedFileSystem, TextContents } from '../../../core/ports/scopedFileSystem';
-import { whileAway } from './whileAway';
+import { waitWhile } from './waitWhile';
 
-let written = 0;
+/** Begins anywhere, since other computers may write the same file at the same moment. */
+let written = Math.floor(Math.random() * 1_000_000_000);
 
 /** How the names begin that `temporaryPath` gives. */
 export const temporaryPrefix = (path: string): string => `${path}.tmp-`;
@@ -12,57 +13,60 @@ export function temporaryPath(path: string): string {
   return `${temporaryPrefix(path)}${Date.now()}-${written}`;
 }
 
-/** Gets the new contents as a temporary file, and fails where the present ones must not be replaced. */
-export type CheckShared = (temporary: string) => Promise<void>;
+/** Atomic: wherever it is interrupted, the file has its old or its new contents. */
+export const replaceFile = (fs: ScopedFileSystem, path: string, contents: TextContents): Promise<void> =>
+  replaceFiles(fs, [{ path, contents }]);
+
+/** Changes with the file's contents; null when there is no file. */
+export async function fileVersion(fs: Pick<ScopedFileSystem, 'stat'>, path: string): Promise<string | null> {
+  const { exists, size, modifiedAtMs } = await fs.stat(path);
+  return exists ? `${modifiedAtMs} ${size}` : null;
+}
+
+/** Another computer has written the file since it was read. What was to be written lacks their changes. */
+export class StaleFileError extends Error {}
 
 /**
- * Atomic: wherever it is interrupted, the file has its old or its new contents. A file that other computers replace too
- * needs a `check`.
+ * For a file that other computers replace too: fails with a `StaleFileError` unless it still has the `known` version, and
+ * gives its new one.
+ *
+ * The new contents wait under a name that only one computer can have, so nobody else replaces the file at that moment.
  */
-export async function replaceFile(
+export async function replaceShared(
   fs: ScopedFileSystem,
   path: string,
   contents: TextContents,
-  check?: CheckShared,
-): Promise<void> {
-  if (!check) return replaceFiles(fs, [{ path, contents }]);
+  known: string | null,
+  putInPlace: (next: string) => Promise<unknown> = (next) => fs.rename(next, path),
+): Promise<string | null> {
   const temporary = temporaryPath(path);
+  const next = `${temporaryPrefix(path)}next`;
   try {
     await fs.writeTextFile(temporary, contents);
-    await inTurn(fs, path, temporary, async (next) => {
-      await check(next);
-      await fs.rename(next, path);
-    });
+    while (!(await fs.moveToNew(temporary, next))) await waitForTurn(fs, next);
   } catch (failure) {
     await fs.delete(temporary).catch(() => {});
     throw failure;
   }
-}
-
-/**
- * One computer after another: the new contents wait under a name that only one of them can have, so nobody else replaces
- * the file before `replace` has ended.
- */
-export async function inTurn(
-  fs: ScopedFileSystem,
-  path: string,
-  temporary: string,
-  replace: (next: string) => Promise<void>,
-): Promise<void> {
-  const next = `${temporaryPrefix(path)}next`;
-  let isOwn = false;
-  await whileAway(async () => {
-    isOwn = await fs.moveToNew(temporary, next);
-    return !isOwn;
-  });
-  // What lies there for so long was left by a power cut.
-  if (!isOwn) await fs.rename(temporary, next);
+  const version = await fileVersion(fs, next);
   try {
-    await replace(next);
+    if ((await fileVersion(fs, path)) !== known) throw new StaleFileError();
+    await putInPlace(next);
+    return version;
   } catch (failure) {
+    // The disk took so long that another computer has gone ahead.
+    if ((await fileVersion(fs, next)) !== version) throw new StaleFileError();
     await fs.delete(next).catch(() => {});
     throw failure;
   }
+}
+
+/** Ends when what is next has changed, or was removed: after a power cut it would lie there for ever. */
+async function waitForTurn(fs: ScopedFileSystem, next: string): Promise<void> {
+  const version = await fileVersion(fs, next);
+  const isSame = async () => version !== null && (await fileVersion(fs, next)) === version;
+  await waitWhile(isSame);
+  if (await isSame()) await fs.delete(next);
 }
 
 interface NewContents {

@@ -4,7 +4,7 @@ import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { yieldRegularly } from '../../../core/yieldRegularly';
 import type { SetAsideEntries } from '../setAsideStore';
 import { mergeSides } from './mergeSides';
-import { type CheckShared, replaceFile } from './replaceFile';
+import { fileVersion, replaceFile, replaceShared } from './replaceFile';
 import { UnreadableFile } from './unreadableFile';
 
 /** The entries that can be read, and whether those are all. Fails for a value that is no such list. */
@@ -45,9 +45,6 @@ async function listText(list: string, entries: readonly unknown[]): Promise<stri
   }
   return [...parts, `${part}${entries.length === 0 ? '' : '\n  '}]\n}`];
 }
-
-/** Another computer has written the list since it was read. What was to be written lacks their changes. */
-export class StaleListError extends Error {}
 
 /** What can't be understood counts as damaged once it has stayed as it is for so long. */
 const SETTLED_AFTER_MS = 250;
@@ -92,28 +89,24 @@ export class StoredList<T> {
   }
 
   async write(entries: T[]): Promise<void> {
-    await this.replace(entries);
+    await replaceFile(this.fs, this.path, await this.prepare(entries));
     // Fills the cache. A failure costs no more than the next read.
     const version = await this.readVersion().catch(() => null);
     if (version !== null) this.remember(version, entries);
   }
 
-  /** For a list that other computers write too: fails with a `StaleListError` where one of them has, since it was read. */
+  /** For a list that other computers write too: fails with a `StaleFileError` where one of them has, since it was read. */
   async writeShared(entries: T[]): Promise<void> {
     const { version: known = null } = this.latest ?? {};
-    let version: string | null = null;
-    await this.replace(entries, async (temporary) => {
-      if ((await this.readVersion()) !== known) throw new StaleListError();
-      // The move keeps it. Afterwards the file may be another computer's.
-      version = await this.readVersion(temporary);
-    });
+    const version = await replaceShared(this.fs, this.path, await this.prepare(entries), known);
     if (version !== null) this.remember(version, entries);
   }
 
-  private async replace(entries: T[], check?: CheckShared): Promise<void> {
+  /** Gives the text to write. */
+  private async prepare(entries: T[]): Promise<string[]> {
     this.latest = null;
     await this.unreadable.keep();
-    await replaceFile(this.fs, this.path, await listText(this.list, entries), check);
+    return listText(this.list, entries);
   }
 
   private async parse(text: string): Promise<T[]> {
@@ -146,10 +139,8 @@ export class StoredList<T> {
     };
   }
 
-  /** Changes with the file's contents; null when there is no file. */
-  private async readVersion(path = this.path): Promise<string | null> {
-    const { exists, size, modifiedAtMs } = await this.fs.stat(path);
-    return exists ? `${modifiedAtMs} ${size}` : null;
+  private readVersion(): Promise<string | null> {
+    return fileVersion(this.fs, this.path);
   }
 
   private remember(version: string, entries: T[]): T[] {
