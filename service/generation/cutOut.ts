@@ -2,16 +2,15 @@
 import sharp from 'sharp';
 import type { Bitmap } from '../drawing/png';
 
-const LONGEST_SIDE = 512;
 /** How far a colour may be from its neighbour's, and from the border's, to belong to the background. */
 const STEP = 14;
 const DISTANCE = 90;
 const OPAQUE = 200;
 
-/** The subject with nothing around it, at most 512 pixels long; null when all of the picture is background. */
-export async function cutOut(picture: Uint8Array): Promise<Bitmap | null> {
+/** The subject with nothing around it; null when all of the picture is background. */
+export async function cutOut(picture: Uint8Array, longestSide = 512): Promise<Bitmap | null> {
   const { data, info } = await sharp(picture)
-    .resize(LONGEST_SIDE, LONGEST_SIDE, { fit: 'inside', withoutEnlargement: true })
+    .resize(longestSide, longestSide, { fit: 'inside', withoutEnlargement: true })
     .toColourspace('srgb')
     .ensureAlpha()
     .raw()

@@ -223,6 +223,28 @@ it('draws the views of whoever is to be redrawn', async () => {
   }
 });
 
+it('draws the views of somebody unknown after their picture, on nothing where that is wanted', async () => {
+  const mina = await Member.join();
+  const red = { create: { width: 40, height: 90, channels: 3, background: '#c01010' } } as const;
+  const drawing = sharp({ create: { width: 100, height: 120, channels: 3, background: '#ffffff' } });
+  const bytes = await drawing
+    .composite([{ input: await sharp(red).png().toBuffer() }])
+    .png()
+    .toBuffer();
+  const referenceImageFiles = new File([Uint8Array.from(bytes)], 'own.png', { type: 'image/png' });
+  const fields = { projectId: '105', prompt: 'From all sides', aspectRatio: '2048x1152', background: 'true' };
+  const path = '/plugins/curation-generator/character-turnaround';
+  const answers = JSON.stringify({ intent: 'reproduce' });
+  const { result } = await mina.generate(path, form({ ...fields, answers, referenceImageFiles }));
+  const { data, info } = await sharp(await read(result))
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const alphas = Array.from({ length: 7 }, (_, at) => data[(288 * info.width + Math.round((at * 1023) / 6)) * 4 + 3]);
+  expect(alphas).toEqual([0, 255, 0, 255, 0, 255, 0]);
+  const { result: known } = await mina.generate(path, form({ ...fields, answers: '{}' }));
+  expect((await sharp(await read(known)).stats()).isOpaque).toBe(false);
+});
+
 it('paints all of a picture anew, also in another form', async () => {
   const mina = await Member.join();
   const top = await sharp({ create: { width: 90, height: 80, channels: 3, background: '#c01010' } })

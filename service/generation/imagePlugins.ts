@@ -2,7 +2,7 @@
 import { z } from 'zod';
 import { type Drawing, pluginCatalog } from '../pluginCatalog';
 import type { Account } from '../records';
-import { findShown } from './art';
+import { anyFits, findShown, pieces } from './art';
 import { answers, aspectRatio, ids, type Picture, prompt } from './forms';
 import { chooseArtwork, chooseIcons, chooseTurnaround, type ImageWish } from './images';
 import { mediaPlugin } from './mediaPlugin';
@@ -73,13 +73,17 @@ function curated(pluginKey: string, { slug, art }: Drawing) {
       const { answers, aspectRatio } = fields;
       const [reference] = uploads;
       const isAboutReference = answers.intent === 'reproduce' || answers.intent === 'edit';
-      // The views of somebody are another picture than theirs.
-      if (reference && isAboutReference && art !== 'turnaround') {
-        return { result: files.add(`${slug}.png`, { kind: 'redrawing', picture: reference, ...aspectRatio }) };
-      }
       const content = Object.entries(answers).filter(([question]) => !flavours.includes(question));
       const [given] = pictures.referenceImageFiles ?? [];
       const shown = given && isAboutReference ? findShown(files.artIn(given.bytes)) : undefined;
+      if (reference && isAboutReference) {
+        const order = { picture: reference, ...aspectRatio };
+        if (art !== 'turnaround') return { result: files.add(`${slug}.png`, { kind: 'redrawing', ...order }) };
+        const isKnown = shown && anyFits(pieces(art), shown.keywords.join(' '));
+        const figure = shown?.transparent ? shown.file : undefined;
+        const transparent = fields.background === 'true';
+        if (!isKnown) return { result: files.add(`${slug}.png`, { kind: 'views', ...order, figure, transparent }) };
+      }
       const text = [fields.prompt, ...content.map(([, answer]) => answer), ...(shown?.keywords ?? [])].join(', ');
       const recipe = choose(account, await wishOf(text, fields, pictures.referenceImageFiles));
       const file = recipe.kind === 'picture' ? recipe.file : recipe.files[0]!;

@@ -56,7 +56,7 @@ export function chooseArtwork(account: Account, wish: ImageWish): PictureRecipe 
 export function chooseTurnaround(account: Account, wish: ImageWish): PictureRecipe {
   const { piece, repeats } = choosePiece(account, pieces('turnaround'), wish.prompt);
   // On paper the colours of a reference would be those of its background.
-  return { kind: 'picture', file: piece.file, whole: true, ...wish.size, repeats };
+  return { kind: 'picture', file: piece.file, whole: true, ...wish.size, transparent: wish.transparent, repeats };
 }
 
 export function chooseIcons(account: Account, kind: Piece['kind'], wish: ImageWish): IconsRecipe {

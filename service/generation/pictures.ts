@@ -1,7 +1,9 @@
 // Makes a picture of the size that was asked for from a finished piece. A piece that somebody has had before comes from
 // another side, at another time of day.
+import { readFile } from 'node:fs/promises';
 import sharp, { type Sharp } from 'sharp';
 import { artFile } from './art';
+import { cutOut } from './cutOut';
 
 export interface Size {
   width: number;
@@ -38,13 +40,6 @@ export interface IconsRecipe extends Size {
   palette?: Palette | undefined;
 }
 
-/** Somebody's own picture, painted anew. */
-export interface RedrawingRecipe extends Size {
-  kind: 'redrawing';
-  /** The address of an upload. */
-  picture: string;
-}
-
 /** Brightness, saturation, and what each colour is multiplied with. */
 const lights = [
   { brightness: 1, saturation: 1, colours: [1, 1, 1] },
@@ -57,8 +52,8 @@ const lights = [
 const PALETTE_SHARE = 0.65;
 
 /** For pictures that only go on to the next step. */
-const unpacked = { compressionLevel: 0 };
-const clear = { r: 0, g: 0, b: 0, alpha: 0 };
+export const unpacked = { compressionLevel: 0 };
+export const clear = { r: 0, g: 0, b: 0, alpha: 0 };
 
 async function linear(picture: Sharp, factors: number[], offsets = [0, 0, 0]): Promise<Sharp> {
   const { channels } = await picture.clone().metadata();
@@ -66,7 +61,7 @@ async function linear(picture: Sharp, factors: number[], offsets = [0, 0, 0]): P
 }
 
 /** Renders the steps so far: within one pipeline the library has an order of its own. */
-async function settle(picture: Sharp): Promise<Sharp> {
+export async function settle(picture: Sharp): Promise<Sharp> {
   const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
   return sharp(data, { raw: info });
 }
@@ -78,7 +73,7 @@ const shrink = ({ width, height }: Size, scale: number): Size => ({
 
 /** The long side of what is cut out of a piece or painted anew: sharp enough, and quickly made. */
 const LONG_SIDE = 1024;
-const cutSize = (wanted: Size) => shrink(wanted, Math.max(wanted.width, wanted.height) / LONG_SIDE);
+export const cutSize = (wanted: Size) => shrink(wanted, Math.max(wanted.width, wanted.height) / LONG_SIDE);
 
 /** The wanted proportions, as large as the art allows that fills `share` of them. */
 async function sizeAround(wanted: Size, art: Sharp, share: number): Promise<Size> {
@@ -100,15 +95,16 @@ const closerAt = (repeats: number) => 1 + (repeats % 3) * 0.1;
 async function scene(file: string, { width, height }: Size, repeats: number): Promise<Sharp> {
   const closer = closerAt(repeats);
   const wide = { width: Math.round(width * closer), height: Math.round(height * closer) };
-  const cut = await settle(
-    sharp(artFile(file))
-      .removeAlpha()
-      .resize({ ...wide, fit: 'cover', position: 'attention' }),
-  );
+  const art = sharp(artFile(file)).removeAlpha();
+  const own = await art.metadata();
+  // Tall pieces show their subject in the middle: what draws attention may be the sky above it.
+  const fit = own.height > own.width ? 'outside' : 'cover';
+  const cut = await settle(art.resize({ ...wide, fit, position: 'attention' }));
+  const room = await cut.metadata();
   const share = repeats % 2 === 0 ? 0.5 : 0.25;
   return cut.extract({
-    left: Math.round((wide.width - width) * share),
-    top: Math.round((wide.height - height) * 0.4),
+    left: Math.round((room.width - width) * share),
+    top: Math.round((room.height - height) * 0.4),
     width,
     height,
   });
@@ -142,7 +138,8 @@ export async function paletteOf(picture: Uint8Array): Promise<Palette> {
 export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
   const { file, backdrop, repeats } = recipe;
   const isScene = !file.endsWith('.png');
-  const art = sharp(artFile(file));
+  const isCutOut = recipe.whole && recipe.transparent;
+  const art = isCutOut ? await withoutBackground(await readFile(artFile(file))) : sharp(artFile(file));
   const isWhole = recipe.whole || (isScene && (await isOfAnotherForm(recipe, art)));
   let size: Size;
   if (isWhole) size = await sizeAround(recipe, art, 1);
@@ -163,7 +160,7 @@ export async function drawPicture(recipe: PictureRecipe): Promise<Buffer> {
   picture = await settle(repeats % 2 === 1 && !recipe.whole ? picture.flop() : picture);
   picture = await coloured(picture, recipe);
   if (recipe.photo) picture = await photographed(picture, size);
-  if (recipe.transparent && isScene) picture = await vignette(picture, size);
+  if (recipe.transparent && isScene && !isCutOut) picture = await vignette(picture, size);
   return png(picture);
 }
 
@@ -176,9 +173,19 @@ async function vignette(picture: Sharp, { width, height }: Size): Promise<Sharp>
   return opaque.composite([{ input: mask, blend: 'dest-in' }]);
 }
 
+/** The number that makes the icons large and leaves few places empty. */
+function columnsFor(count: number, { width, height }: Size): number {
+  const worth = (columns: number) => {
+    const rows = Math.ceil(count / columns);
+    return Math.min(width / columns, height / rows) * (count / (columns * rows));
+  };
+  const numbers = Array.from({ length: count }, (_, index) => index + 1);
+  return numbers.reduce((best, columns) => (worth(columns) >= worth(best) ? columns : best));
+}
+
 /** Icons in rows and columns, each as large as the room allows, up to twice its own size. */
 export async function drawIcons({ files, transparent, ...order }: IconsRecipe): Promise<Buffer> {
-  const columns = Math.max(1, Math.round(Math.sqrt((files.length * order.width) / order.height)));
+  const columns = columnsFor(files.length, order);
   const rows = Math.ceil(files.length / columns);
   const share = files.length > 1 ? 0.82 : 0.9;
   const room = Math.min(order.width / columns, order.height / rows);
@@ -198,14 +205,18 @@ async function drawBoard(
   const icon = Math.round(cell * share);
   const edge = (length: number, count: number) => Math.round((length - count * cell) / 2 + (cell - icon) / 2);
   const placed = await Promise.all(
-    files.map(async (file, index) => ({
-      input: await sharp(artFile(file))
-        .resize(icon, icon, { fit: 'contain', background: clear })
-        .png(unpacked)
-        .toBuffer(),
-      left: edge(width, columns) + (index % columns) * cell,
-      top: edge(height, rows) + Math.floor(index / columns) * cell,
-    })),
+    files.map(async (file, index) => {
+      const row = Math.floor(index / columns);
+      const inThisRow = Math.min(columns, files.length - row * columns);
+      return {
+        input: await sharp(artFile(file))
+          .resize(icon, icon, { fit: 'contain', background: clear })
+          .png(unpacked)
+          .toBuffer(),
+        left: edge(width, inThisRow) + (index % columns) * cell,
+        top: edge(height, rows) + row * cell,
+      };
+    }),
   );
   const empty = sharp({ create: { width, height, channels: 4, background: clear } });
   const icons = await coloured(await settle(empty.composite(placed)), recipe);
@@ -213,17 +224,17 @@ async function drawBoard(
   return png(sharp(boardBehind(recipe)).composite([{ input: await icons.png(unpacked).toBuffer() }]));
 }
 
-export async function redraw(order: RedrawingRecipe, picture: Uint8Array): Promise<Buffer> {
-  const whole = await wholeWithin(cutSize(order), await settle(sharp(picture).rotate()));
-  // Small surfaces grow together, as under a broad brush.
-  const painted = await settle(whole.median(5));
-  return png(painted.modulate({ saturation: 1.18, brightness: 1.02 }).sharpen({ sigma: 1.4 }));
+export async function withoutBackground(picture: Uint8Array): Promise<Sharp> {
+  const subject = await cutOut(picture, LONG_SIDE);
+  if (!subject) return sharp(picture);
+  const { width, height, pixels } = subject;
+  return sharp(pixels, { raw: { width, height, channels: 4 } });
 }
 
-const png = (picture: Sharp) => picture.png({ compressionLevel: 6 }).toBuffer();
+export const png = (picture: Sharp) => picture.png({ compressionLevel: 6 }).toBuffer();
 
 /** All of it: where it ends too early, it fades into a blur of the paper that it is on, or of itself. */
-async function wholeWithin({ width, height }: Size, art: Sharp, isOnPaper = false): Promise<Sharp> {
+export async function wholeWithin({ width, height }: Size, art: Sharp, isOnPaper = false): Promise<Sharp> {
   const { isOpaque } = await art.clone().stats();
   if (!isOpaque) return settle(art.resize(width, height, { fit: 'contain', background: clear }));
   const drawn = await settle(art.resize(width, height, { fit: 'inside' }));

@@ -7,7 +7,8 @@ import { speak, type VoiceRecipe } from '../sound/voice';
 import type { ServiceState } from '../state';
 import { artFile } from './art';
 import type { ModelLook, ModelRecipe, PortraitRecipe } from './models';
-import { drawIcons, drawPicture, type IconsRecipe, type PictureRecipe, type RedrawingRecipe, redraw } from './pictures';
+import { drawIcons, drawPicture, type IconsRecipe, type PictureRecipe } from './pictures';
+import { drawViews, type RedrawingRecipe, redraw, type ViewsRecipe } from './redrawings';
 import { drawSprite, type SpriteRecipe } from './sprites';
 
 /** A finished piece, as it is. */
@@ -21,6 +22,7 @@ export type Recipe =
   | PictureRecipe
   | IconsRecipe
   | RedrawingRecipe
+  | ViewsRecipe
   | ModelRecipe
   | PortraitRecipe
   | SpriteRecipe
@@ -121,6 +123,8 @@ export class ResultFiles {
         return this.remember(recipe.files[0]!, await drawIcons(recipe));
       case 'redrawing':
         return redraw(recipe, upload(recipe.picture));
+      case 'views':
+        return drawViews(recipe, upload(recipe.picture));
       case 'sprite':
         return drawSprite(recipe, upload);
       // The 3D library takes a moment to load.
