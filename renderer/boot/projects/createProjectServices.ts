@@ -9,8 +9,10 @@ import type { PluginCatalog } from '../../projects/model/pluginCatalog';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import type { MemoryCurationSessionRepository } from '../../projects/results/memoryCurationSessionRepository';
 import { ProjectConnectionService } from '../../projects/store/projectConnectionService';
+import { LibraryCatalog } from '../../projects/vault/libraryCatalog';
+import { LocalVault } from '../../projects/vault/localVault';
 import { MemoryLocalAssetRepository } from '../../projects/vault/memoryLocalAssetRepository';
-import { createLibraryServices } from './createLibraryServices';
+import { SimulatedVaultDownloader } from '../../projects/vault/simulatedVaultDownloader';
 import { createProjectRepositories, type ProjectRuntime } from './createProjectRepositories';
 import { createRemoteAccessGuard } from './createRemoteAccessGuard';
 import { createStoreServices } from './createStoreServices';
@@ -63,7 +65,9 @@ export function createProjectServices({
   return {
     ...stored,
     ...stores,
-    ...createLibraryServices({ auth, queue: stores.queue, localAssets }),
+    // Ready-made assets, and what of them projects have at hand.
+    libraryCatalog: new LibraryCatalog(auth),
+    localVault: new LocalVault(localAssets, new SimulatedVaultDownloader(), stores.queue),
   };
 }
 

@@ -1,8 +1,6 @@
 import { createId } from '../../core/ids';
 import { COVER_ACCEPT_TYPES, loadUploadedCovers, readFileAsDataUrl, saveUploadedCovers } from '../model/projectCovers';
 import type { ProjectCovers } from '../model/projectServices';
-import { isAnimated } from './isAnimated';
-import { shrinkImage } from './shrinkImage';
 
 const MAX_FILE_BYTES = 5 * 1024 ** 2;
 
@@ -61,4 +59,36 @@ export class ProjectCoverStore implements ProjectCovers {
 
 function coversOfOthers(projectId: string) {
   return new Map([...loadUploadedCovers()].filter(([, cover]) => cover.projectId !== projectId));
+}
+
+/** Whether the image has several frames. One that can't be decoded counts as still. */
+async function isAnimated(file: Blob): Promise<boolean> {
+  try {
+    const decoder = new ImageDecoder({ data: await file.arrayBuffer(), type: file.type });
+    try {
+      await Promise.all([decoder.tracks.ready, decoder.completed]);
+      return (decoder.tracks.selectedTrack?.frameCount ?? 1) > 1;
+    } finally {
+      decoder.close();
+    }
+  } catch {
+    return false;
+  }
+}
+
+/** The image as a data URL, its longer side no longer than the size. Of a moving image only the first picture stays. */
+async function shrinkImage(file: Blob, size: number): Promise<string> {
+  const image = await createImageBitmap(file).catch((cause: unknown) => {
+    throw new Error('Could not read the image file.', { cause });
+  });
+  const scale = Math.min(1, size / Math.max(image.width, image.height));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(image.width * scale));
+  canvas.height = Math.max(1, Math.round(image.height * scale));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('Could not read the image file.');
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  image.close();
+  return canvas.toDataURL('image/webp', 0.85);
 }

@@ -1,7 +1,7 @@
 import { Lightbulb } from 'lucide-react';
+import { useState } from 'react';
 import { useTranslation } from '../../text';
 import { Button } from '../../ui';
-import { useHelpHintDismissal } from './useHelpHintDismissal';
 
 interface HelpHintProps {
   id: string;
@@ -26,4 +26,34 @@ export function HelpHint({ id, title, description }: HelpHintProps) {
       </Button>
     </aside>
   );
+}
+
+const HELP_HINTS_KEY = 'quorvel.help.v1';
+
+/** Whether the hint still shows. Once dismissed it stays away for good: a new text needs a new id, such as "….v2". */
+function useHelpHintDismissal(id: string) {
+  const [visible, setVisible] = useState(() => !loadDismissedHints().has(id));
+  const dismiss = () => {
+    // Read again: other hints may have been dismissed meanwhile.
+    saveDismissedHints(loadDismissedHints().add(id));
+    setVisible(false);
+  };
+  return { visible, dismiss };
+}
+
+function loadDismissedHints(): Set<string> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(HELP_HINTS_KEY) ?? '[]');
+    return new Set(Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []);
+  } catch {
+    return new Set();
+  }
+}
+
+function saveDismissedHints(ids: ReadonlySet<string>): void {
+  try {
+    localStorage.setItem(HELP_HINTS_KEY, JSON.stringify([...ids]));
+  } catch {
+    // The hint comes back with the next visit.
+  }
 }

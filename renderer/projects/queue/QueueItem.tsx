@@ -1,7 +1,7 @@
 import { Check, Clock, FolderKanban, LoaderCircle, type LucideIcon, X } from 'lucide-react';
+import { useState } from 'react';
 import { BADGE_TONE_CLASSES, Badge, type BadgeTone, classNames } from '../../ui';
 import type { QueueJobStatus } from '../model/queueJob';
-import { ExpandableName } from './ExpandableName';
 
 export interface QueueItemRecord {
   title: string;
@@ -74,5 +74,30 @@ export function QueueItem({ item, onOpen }: QueueItemProps) {
         </div>
       </div>
     </li>
+  );
+}
+
+interface ExpandableNameProps {
+  name: string;
+  className?: string;
+}
+
+/** A name on one line, which shows all of itself after a click. */
+function ExpandableName({ name, className }: ExpandableNameProps) {
+  const [expanded, setExpanded] = useState(false);
+  return (
+    <button
+      type="button"
+      title={name}
+      aria-expanded={expanded}
+      onClick={() => setExpanded(!expanded)}
+      className={classNames(
+        'quorvel-hover-surface min-w-0 max-w-full rounded-sm text-left hover:text-ink',
+        expanded ? 'break-words whitespace-normal' : 'truncate',
+        className,
+      )}
+    >
+      {name}
+    </button>
   );
 }

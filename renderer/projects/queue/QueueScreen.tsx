@@ -8,7 +8,6 @@ import type { QueueJobStatus } from '../model/queueJob';
 import { SetAsideNotice } from '../screens/SetAsideNotice';
 import { jobTitle } from './jobList';
 import { QueueItem, type QueueItemRecord } from './QueueItem';
-import { QueueList } from './QueueList';
 import { StatusPluginFilter } from './StatusPluginFilter';
 import { type QueueRow, useQueueOverview } from './useQueueOverview';
 
@@ -115,4 +114,13 @@ function useQueueItemRecord(): (row: QueueRow) => QueueItemRecord {
       date: formatDate(audit.updatedAt, DATE_FORMAT_PRESETS.dateTime, language),
     };
   };
+}
+
+/** Scrolls by itself where its place is too low for it. */
+function QueueList({ children }: { children: ReactNode }) {
+  return (
+    <ul className="flex min-h-0 flex-col gap-2 overflow-y-auto pb-8 overscroll-contain [scrollbar-width:none]">
+      {children}
+    </ul>
+  );
 }

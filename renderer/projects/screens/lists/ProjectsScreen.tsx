@@ -6,10 +6,10 @@ import { useTranslation } from '../../../text';
 import { Button } from '../../../ui';
 import { NewProjectDialogStore } from '../../model/dialogStores';
 import type { RemoteProjectSummary } from '../../model/projectServices';
+import { RemovalDialog } from '../dialogs/RemovalDialog';
 import { PROJECT_SORT_KEYS } from '../hooks/projectSort';
 import { SetAsideNotice } from '../SetAsideNotice';
 import { CloudProjectCard } from './CloudProjectCard';
-import { DeleteServerProjectDialog } from './DeleteServerProjectDialog';
 import { ImportProjectDialog } from './ImportProjectDialog';
 import { ProjectCard } from './ProjectCard';
 import { ProjectListPage } from './ProjectListPage';
@@ -97,3 +97,30 @@ export function ProjectsScreen() {
 }
 
 const openProject = ({ id }: { id: string }) => NavigationStore.getState().openProject(id);
+
+interface DeleteServerProjectDialogProps {
+  remoteProjectId: number;
+  name: string;
+  onClose: () => void;
+  /** The project is gone; what this gives is waited for. */
+  onDeleted: () => Promise<unknown>;
+}
+
+/** Deletes a project on the server. */
+function DeleteServerProjectDialog({ remoteProjectId, name, onClose, onDeleted }: DeleteServerProjectDialogProps) {
+  const { t } = useTranslation();
+  const { projectConnection } = useServices();
+  return (
+    <RemovalDialog
+      title={t('projects.deleteCloud')}
+      message={t('projects.deleteCloudConfirm', { name })}
+      onConfirm={async () => {
+        if (!projectConnection) return;
+        await projectConnection.deleteRemote(remoteProjectId);
+        onClose();
+        await onDeleted();
+      }}
+      onClose={onClose}
+    />
+  );
+}

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { useServices } from '../../../core/services';
+import { type AppServices, useServices } from '../../../core/services';
 import { useUiLanguage } from '../../../text';
+import { LimitedRuns } from '../../model/files/limitedRuns';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
 import { type LocalProjectEntry, toProjectSummary } from '../hooks/projectSort';
 import { useSortedProjectList } from '../hooks/useSortedProjectList';
-import { countChannels } from './countChannels';
 import { localProjectsQuery } from './localProjectsQuery';
 
 /** The projects on this device, in the order that the user chose. */
@@ -42,4 +42,20 @@ export function useLocalProjectList() {
   }, [counted, workChannels]);
 
   return { data, loading: query.isPending, error: query.error, retry: query.refetch, sort, setSort };
+}
+
+/** The disk has others to serve meanwhile. */
+const AT_ONCE = 10;
+
+/** How many work channels each project has. One whose channels can't be read counts as empty. */
+async function countChannels(
+  projectIds: readonly string[],
+  workChannels: AppServices['workChannels'],
+): Promise<Map<string, number>> {
+  const runs = new LimitedRuns(AT_ONCE);
+  const counts = projectIds.map(async (id): Promise<[string, number]> => {
+    const channels = await runs.run(() => workChannels.listByProject(id)).catch(() => []);
+    return [id, channels.length];
+  });
+  return new Map(await Promise.all(counts));
 }

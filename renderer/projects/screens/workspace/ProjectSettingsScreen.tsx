@@ -1,11 +1,10 @@
-import { useId } from 'react';
+import { type ReactNode, useId } from 'react';
 import { useServices } from '../../../core/services';
 import { useTranslation, useUiText } from '../../../text';
-import { Button, FailureState, SuccessText } from '../../../ui';
+import { Button, classNames, FailureState, SuccessText } from '../../../ui';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import type { Project } from '../../model/project';
 import { ProjectSettingsPage } from './ProjectSettingsPage';
-import { SettingsSection } from './SettingsSection';
 import { useProjectSettings } from './useProjectSettings';
 
 export function ProjectSettingsScreen({ project }: { project: Project }) {
@@ -90,5 +89,26 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
         </>
       }
     />
+  );
+}
+
+interface SettingsSectionProps {
+  title: string;
+  description: string;
+  /** For what can't be taken back. */
+  danger?: boolean;
+  /** The section's control. */
+  children: ReactNode;
+}
+
+function SettingsSection({ title, description, danger = false, children }: SettingsSectionProps) {
+  return (
+    <section className={classNames('quorvel-panel flex flex-wrap items-center gap-4', danger && 'border-danger/35')}>
+      <div className="min-w-0 flex-1 basis-60">
+        <h2 className={classNames('quorvel-section-title', danger && 'text-danger')}>{title}</h2>
+        <p className="text-muted">{description}</p>
+      </div>
+      {children}
+    </section>
   );
 }
