@@ -117,18 +117,15 @@ describe('cancelling a checkout', () => {
     expect(host.openedPages()).toEqual([]);
   });
 
-  it('counts until the member is read again, and not once the payment is being confirmed', async () => {
+  it('counts no more once the person has paid in the browser, such as when they leave the page', async () => {
     const { host, billing, confirmations } = startBilling(paid('48400'));
     host.routes['GET /members'] = async () => {
       if (host.openedPages().length > 0) await billing.cancelCheckout();
       return memberSnapshot();
     };
-    expect(await billing.checkout(pack)).toBe(false);
-    expect(confirmations()).toEqual([]);
-
-    host.routes['GET /members'] = () => memberSnapshot();
     host.routes[CONFIRM_CREDIT] = () => billing.cancelCheckout();
     expect(await billing.checkout(pack)).toBe(true);
+    expect(confirmations()).toHaveLength(1);
   });
 });
 

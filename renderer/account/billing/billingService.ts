@@ -34,6 +34,8 @@ interface Run {
   action: BillingAction;
   /** Aborted when the person gives up, and when the account changes. */
   abort: AbortController;
+  /** Whether a payment may have been sent. */
+  isSent?: boolean;
 }
 
 interface BillingParts {
@@ -123,9 +125,8 @@ export class BillingService {
     } catch (error) {
       // An aborted run can fail in many ways, and none of them needs a message.
       const gaveUp = run.abort.signal.aborted;
-      const { action } = run;
-      const isUnpaid = this.operation.getState().phase === 'authorizing';
-      this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error, isUnpaid });
+      const { action, isSent } = run;
+      this.finish(run, gaveUp ? { phase: 'cancelled', action } : { phase: 'failed', action, error, isUnpaid: !isSent });
       if (gaveUp) return false;
       throw error;
     }
@@ -168,6 +169,8 @@ export class BillingService {
     const result = await authorizer.authorize({ selection, customerKey, email, orderId });
     if (!result || signal.aborted) return false;
     if (result.code) throw new Error(result.message || result.code);
+    // People have done their part, and may leave the page.
+    this.showConfirming(run);
 
     // The browser may have taken minutes: pay only for the account that began, and for nothing that it has by now.
     const [member, earlierCredits] = await Promise.all([
@@ -181,7 +184,7 @@ export class BillingService {
 
     const request = confirmation(result, member, orderId);
     if (selection.kind === 'card') return this.carryOut(run, request);
-    this.showConfirming(run);
+    run.isSent = true;
     const payment = { accountId: customerKey, selection, sentAt: serviceNow(), earlierPayments, earlierCredits };
     return payments.confirm(payment, () => this.send(request), signal);
   }
@@ -223,6 +226,7 @@ export class BillingService {
 
   private settle(run: Run, payment: SentPayment): Promise<boolean> {
     run.action = { kind: 'checkout', selection: payment.selection };
+    run.isSent = true;
     this.showConfirming(run);
     return this.parts.payments.settle(payment, run.abort.signal);
   }
