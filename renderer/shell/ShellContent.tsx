@@ -5,9 +5,8 @@ import type { AppRoute } from '../core/appRoute';
 import { routeRequiresAuth } from '../core/routes/routeAccess';
 import { PluginLibraryPage } from '../projects/library/PluginLibraryPage';
 import { useTranslation } from '../text';
-import { FailureState, lazyWorkspace } from '../ui';
+import { ContentState, FailureState, lazyWorkspace } from '../ui';
 import { HomeScreen } from './home/HomeScreen';
-import { LoadingPage } from './LoadingPage';
 import { SignedInWorkspace } from './main/SignedInWorkspace';
 import { ScreenBoundary } from './ScreenBoundary';
 import { isSignInPage, shownSignInForm } from './signInPages';
@@ -67,5 +66,15 @@ function SessionFailure({ onRetry }: { onRetry(): Promise<unknown> }) {
   const { t } = useTranslation();
   return (
     <FailureState message={t('auth.signInFailed')} retryLabel={t('projects.retry')} onRetry={() => void onRetry()} />
+  );
+}
+
+/** Shows only when the wait is long enough to be noticed. */
+function LoadingPage() {
+  const { t } = useTranslation();
+  return (
+    <div className="quorvel-loading-page">
+      <ContentState state="loading" message={t('common.loading')} />
+    </div>
   );
 }

@@ -1,9 +1,8 @@
-import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { classNames } from './classNames';
 import { isTopModal } from './modalStack';
 import { useFocusTrap } from './useFocusTrap';
-import { useScrollLock } from './useScrollLock';
 
 interface ModalFrameProps {
   /** Escape or a click beside the dialog. */
@@ -86,4 +85,33 @@ export function Modal({ open, ...frame }: ModalProps) {
   const [mounted, setMounted] = useState(false);
   useEffect(() => setMounted(true), []);
   return open && mounted ? createPortal(<ModalFrame {...frame} />, document.body) : null;
+}
+
+interface ScrollLock {
+  count: number;
+  body: string;
+  root: string;
+}
+
+/** One record a document, shared by every dialog that is open in it. */
+const locks = new Map<Document, ScrollLock>();
+
+/** Keeps the page from scrolling while the caller is mounted. */
+function useScrollLock(): void {
+  useLayoutEffect(() => {
+    const { body, documentElement: root } = document;
+    const lock = locks.get(document) ?? { count: 0, body: body.style.overflow, root: root.style.overflow };
+    locks.set(document, lock);
+    lock.count += 1;
+    body.style.overflow = 'hidden';
+    root.style.overflow = 'hidden';
+
+    return () => {
+      lock.count -= 1;
+      if (lock.count > 0) return;
+      body.style.overflow = lock.body;
+      root.style.overflow = lock.root;
+      locks.delete(document);
+    };
+  }, []);
 }

@@ -4,7 +4,6 @@ import { ACCOUNT_PATHS } from '../../core/routes/appPaths';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useSourceText, useTranslation } from '../../text';
 import { classNames, ScrollStrip } from '../../ui';
-import { AccountLayout } from './AccountLayout';
 
 /** The pages that have a place in the tab bar, in its order. */
 const TABS = [
@@ -24,9 +23,9 @@ export function AccountTabs({ tab, children }: AccountTabsProps) {
   const say = useSourceText();
   const navigatePath = NavigationStore((state) => state.navigatePath);
   return (
-    <AccountLayout
-      title={t('account.myPage')}
-      navigation={
+    <section className="quorvel-account quorvel-page-stack">
+      <h1>{t('account.myPage')}</h1>
+      <nav className="quorvel-account__nav quorvel-tabs" aria-label={t('account.myPage')}>
         <ScrollStrip activeKey={tab} previousLabel={say('이전 항목 보기')} nextLabel={say('다음 항목 보기')}>
           {TABS.map((entry) => (
             <button
@@ -40,9 +39,8 @@ export function AccountTabs({ tab, children }: AccountTabsProps) {
             </button>
           ))}
         </ScrollStrip>
-      }
-    >
-      {children}
-    </AccountLayout>
+      </nav>
+      <div className="quorvel-account__content min-w-0">{children}</div>
+    </section>
   );
 }

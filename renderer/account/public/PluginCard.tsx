@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Image } from '../../ui';
-import { PluginCardFrame } from './PluginCardFrame';
+import '../account.css';
 
 interface PluginCardProps {
   plugin: { title: string; description: string; iconUrl?: string; bannerUrl?: string };
@@ -14,18 +14,22 @@ interface PluginCardProps {
 export function PluginCard({ plugin, icon, title = plugin.title, badge, actions }: PluginCardProps) {
   const { description, iconUrl, bannerUrl } = plugin;
   return (
-    <PluginCardFrame
-      background={
-        bannerUrl?.trim() && (
+    <article className="quorvel-plugin-card">
+      {bannerUrl?.trim() && (
+        <div className="quorvel-plugin-card__background" aria-hidden>
           <Image src={bannerUrl} alt="" sizes="(max-width: 640px) 100vw, (max-width: 1024px) 50vw, 33vw" />
-        )
-      }
-      icon={icon ?? <CatalogIcon src={iconUrl} />}
-      badge={badge}
-      title={title}
-      description={description}
-      actions={actions}
-    />
+        </div>
+      )}
+      <div className="quorvel-plugin-card__icon">
+        {icon ?? <CatalogIcon src={iconUrl} />}
+        {badge}
+      </div>
+      <div className="quorvel-plugin-card__text">
+        <h3>{title}</h3>
+        <p>{description}</p>
+      </div>
+      <div className="quorvel-plugin-card__actions">{actions}</div>
+    </article>
   );
 }
 

@@ -1,10 +1,9 @@
-import type { QueryKey } from '@tanstack/react-query';
+import { type QueryKey, useQuery } from '@tanstack/react-query';
 import { Search } from 'lucide-react';
 import { Fragment, type ReactElement, type ReactNode, useState } from 'react';
 import { ContentState, ScrollStrip, TextInput } from '../../ui';
 import { LoadFailure } from '../LoadFailure';
 import { PluginGrid, PluginGridSkeleton } from './PluginGrid';
-import { type CatalogItem, usePluginCatalogQuery } from './usePluginCatalogQuery';
 
 interface PluginCataloguePageProps<Item extends CatalogItem> {
   queryKey: QueryKey;
@@ -82,4 +81,39 @@ export function PluginCataloguePage<Item extends CatalogItem>({
       {query.data && isEmpty && <ContentState state="empty" message={labels.empty} />}
     </div>
   );
+}
+
+interface CatalogItem {
+  id: number;
+  title: string;
+  description: string;
+  pluginKey: string;
+  /** The server's name of the category. */
+  category: string;
+  sortNum?: number;
+}
+
+/** In the catalogue's order. Without a category or a search, everything. */
+function filterCatalogPlugins<Item extends CatalogItem>(
+  items: readonly Item[],
+  category: string,
+  search: string,
+): Item[] {
+  const wanted = search.trim().toLocaleLowerCase();
+  return items
+    .filter((item) => !category || item.category === category)
+    .filter((item) => `${item.title} ${item.description} ${item.pluginKey}`.toLocaleLowerCase().includes(wanted))
+    .sort((a, b) => (a.sortNum ?? 0) - (b.sortNum ?? 0));
+}
+
+interface CatalogQuery<Item> {
+  queryKey: QueryKey;
+  load(): Promise<{ plugins: Item[] }>;
+  category: string;
+  search: string;
+}
+
+function usePluginCatalogQuery<Item extends CatalogItem>({ queryKey, load, category, search }: CatalogQuery<Item>) {
+  const query = useQuery({ queryKey, queryFn: load });
+  return { query, items: filterCatalogPlugins(query.data?.plugins ?? [], category, search) };
 }

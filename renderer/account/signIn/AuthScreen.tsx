@@ -3,15 +3,14 @@ import { type ComponentPropsWithRef, useState } from 'react';
 import { useScreenName } from '../../core/screenName';
 import { useServices } from '../../core/services';
 import { useTranslation } from '../../text';
+import { Image, sharedAssetPaths } from '../../ui';
 import { FormAlert } from '../formMessages';
-import { AuthFormLayout } from './AuthFormLayout';
-import { AuthFrame } from './AuthFrame';
 import { EmailSignInForm } from './EmailSignInForm';
 import { ForgotPasswordForm } from './ForgotPasswordForm';
 import { OneTimeCodePanel } from './OneTimeCodePanel';
 import { SignUpForm } from './SignUpForm';
-import { SocialSignInButtons } from './SocialSignInButtons';
 import { useBrowserSignIn } from './useBrowserSignIn';
+import '../account.css';
 
 type Screen = 'login' | 'signup' | 'forgot';
 const NAMES: Record<Screen, string> = {
@@ -26,11 +25,18 @@ export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen
   useScreenName(t(NAMES[screen]));
   const goToSignIn = () => setScreen('login');
   return (
-    <AuthFrame>
-      {screen === 'login' && <SignIn onSwitch={setScreen} />}
-      {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
-      {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
-    </AuthFrame>
+    <section className="quorvel-auth">
+      <div className="quorvel-auth__frame">
+        <div className="quorvel-auth__visual" aria-hidden>
+          <Image src={sharedAssetPaths.astronaut} alt="" loading="eager" className="quorvel-auth__artwork" />
+        </div>
+        <div className="quorvel-auth__content">
+          {screen === 'login' && <SignIn onSwitch={setScreen} />}
+          {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
+          {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
+        </div>
+      </div>
+    </section>
   );
 }
 
@@ -45,32 +51,30 @@ function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
   };
 
   return (
-    <AuthFormLayout
-      title={t('auth.signIn')}
-      description={t('auth.continueTo')}
-      form={
-        <EmailSignInForm
-          signIn={signIn}
-          labels={{
-            email: t('auth.email'),
-            password: t('auth.password'),
-            submit: t('auth.signIn'),
-            pending: t('auth.signingIn'),
-            invalidEmail: t('auth.invalidEmail'),
-            requiredPassword: t('auth.passwordRequired'),
-          }}
-        />
-      }
-      navigation={
-        <>
-          <LinkButton onClick={() => onSwitch('signup')}>{t('auth.signUp')}</LinkButton>
-          <span aria-hidden className="text-line-strong">
-            |
-          </span>
-          <LinkButton onClick={() => onSwitch('forgot')}>{t('auth.forgotPassword')}</LinkButton>
-        </>
-      }
-      social={
+    <div className="quorvel-form-stack">
+      <header className="mb-2 flex flex-col gap-1">
+        <h2 className="text-h1">{t('auth.signIn')}</h2>
+        <p className="text-muted">{t('auth.continueTo')}</p>
+      </header>
+      <EmailSignInForm
+        signIn={signIn}
+        labels={{
+          email: t('auth.email'),
+          password: t('auth.password'),
+          submit: t('auth.signIn'),
+          pending: t('auth.signingIn'),
+          invalidEmail: t('auth.invalidEmail'),
+          requiredPassword: t('auth.passwordRequired'),
+        }}
+      />
+      <div className="flex flex-wrap items-center justify-center gap-3 text-label text-muted">
+        <LinkButton onClick={() => onSwitch('signup')}>{t('auth.signUp')}</LinkButton>
+        <span aria-hidden className="text-line-strong">
+          |
+        </span>
+        <LinkButton onClick={() => onSwitch('forgot')}>{t('auth.forgotPassword')}</LinkButton>
+      </div>
+      <div className="flex flex-col gap-2 border-t border-line-soft pt-5">
         <SocialSignInButtons
           google={t('auth.continueWithGoogle')}
           kakao={t('auth.continueWithKakao')}
@@ -78,16 +82,12 @@ function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
           onKakao={() => browser.start('kakao')}
           disabled={browser.busy}
         />
-      }
-      extension={
-        <>
-          {browser.asksForCode && (
-            <OneTimeCodePanel busy={browser.busy} onSubmit={browser.complete} onCancel={browser.reset} />
-          )}
-          {browser.error && <FormAlert>{browser.error}</FormAlert>}
-        </>
-      }
-    />
+      </div>
+      {browser.asksForCode && (
+        <OneTimeCodePanel busy={browser.busy} onSubmit={browser.complete} onCancel={browser.reset} />
+      )}
+      {browser.error && <FormAlert>{browser.error}</FormAlert>}
+    </div>
   );
 }
 
@@ -99,4 +99,31 @@ function LinkButton(props: ComponentPropsWithRef<'button'>) {
       className="rounded-sm font-semibold underline-offset-4 hover:text-ink hover:underline"
     />
   );
+}
+
+interface SocialSignInButtonsProps {
+  google: string;
+  kakao: string;
+  onGoogle(): void;
+  onKakao(): void;
+  disabled?: boolean;
+}
+
+function SocialSignInButtons({ google, kakao, onGoogle, onKakao, disabled = false }: SocialSignInButtonsProps) {
+  const providers = [
+    { name: 'google', label: google, icon: sharedAssetPaths.googleSymbol, onClick: onGoogle },
+    { name: 'kakao', label: kakao, icon: sharedAssetPaths.kakaoSymbol, onClick: onKakao },
+  ];
+  return providers.map(({ name, label, icon, onClick }) => (
+    <button
+      key={name}
+      type="button"
+      className={`quorvel-social-button quorvel-social-button--${name}`}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <img src={icon} alt="" aria-hidden width={20} height={20} className="quorvel-social-button__icon" />
+      <span className="quorvel-social-button__label">{label}</span>
+    </button>
+  ));
 }

@@ -1,7 +1,8 @@
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
 import { Button } from '../../ui';
-import { CONTENT_ID, ShellLayout } from './ShellLayout';
+
+const CONTENT_ID = 'quorvel-content';
 
 interface AppFrameProps {
   children: ReactNode;
@@ -10,7 +11,7 @@ interface AppFrameProps {
   notice: ReactNode;
   platform: string;
   collapsed: boolean;
-  /** Without a top bar. */
+  /** The content is a work surface that fills its place to the edges, without a top bar. */
   canvas: boolean;
   /** The page's name in the top bar. */
   label: string;
@@ -49,19 +50,13 @@ export function AppFrame({
       >
         {skipLabel}
       </a>
-      <ShellLayout
-        content={content}
-        contentLabel={contentLabel}
-        collapsed={collapsed}
-        canvas={canvas}
-        notice={notice}
-        sidebar={
-          <div id="quorvel-primary-navigation" tabIndex={-1} className="quorvel-shell__sidebar">
-            {sidebar}
-          </div>
-        }
-        topbar={
-          !canvas && (
+      {/* The styles read its state from the attributes. */}
+      <div className="quorvel-shell" data-collapsed={collapsed} data-canvas={canvas}>
+        <div id="quorvel-primary-navigation" tabIndex={-1} className="quorvel-shell__sidebar">
+          {sidebar}
+        </div>
+        <div className="quorvel-shell__body">
+          {!canvas && (
             <header className="quorvel-shell__topbar">
               {backAction ? (
                 <Button variant="ghost" size="sm" className="-ml-3" onClick={backAction.onClick}>
@@ -73,11 +68,19 @@ export function AppFrame({
               )}
               <span className="flex-1" />
             </header>
-          )
-        }
-      >
-        {children}
-      </ShellLayout>
+          )}
+          <main
+            ref={content}
+            id={CONTENT_ID}
+            tabIndex={-1}
+            aria-label={contentLabel}
+            className="quorvel-shell__content"
+          >
+            {children}
+          </main>
+          {notice}
+        </div>
+      </div>
     </div>
   );
 }

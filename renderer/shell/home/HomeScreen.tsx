@@ -1,20 +1,31 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { ArrowRight, FolderOpen, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { NavigationStore } from '../../core/routes/navigationStore';
 import { useServices } from '../../core/services';
+import { SessionStore } from '../../core/sessionStore';
 import { NewProjectDialogStore } from '../../projects/model/dialogStores';
+import { ProjectDataRevisionStore, queueRevisionStore } from '../../projects/model/revisionStores';
+import { countJobsByStatus } from '../../projects/queue/jobList';
 import { ProjectCoverImage } from '../../projects/screens/dialogs/ProjectCoverImage';
 import { CreateProjectTile } from '../../projects/screens/lists/CreateProjectTile';
+import { readLocalProjects } from '../../projects/screens/lists/localProjectsQuery';
 import { ProjectCard } from '../../projects/screens/lists/ProjectCard';
 import { useLocalProjectList } from '../../projects/screens/lists/useLocalProjectList';
 import { useOpenProjectFolder } from '../../projects/screens/lists/useOpenProjectFolder';
 import { useRecentProjects } from '../../projects/screens/lists/useRecentProjects';
 import { SetAsideNotice } from '../../projects/screens/SetAsideNotice';
 import { useTranslation, useUiLanguage } from '../../text';
-import { Button, ContentState, FailureState, SectionHeading, SkeletonCard, SkeletonList } from '../../ui';
-import { HomeHero } from './HomeHero';
+import {
+  Button,
+  ContentState,
+  FailureState,
+  SectionHeading,
+  SkeletonCard,
+  SkeletonList,
+  sharedAssetPaths,
+} from '../../ui';
 import { timeAgo } from './timeAgo';
-import { useHomeQueue } from './useHomeQueue';
 
 const openProject = (projectId: string) => NavigationStore.getState().openProject(projectId);
 const createProject = () => NewProjectDialogStore.getState().open();
@@ -194,4 +205,44 @@ function QueueSection() {
       )}
     </HomeSection>
   );
+}
+
+interface HomeHeroProps {
+  eyebrow: string;
+  title: string;
+  subtitle: string;
+  actions?: ReactNode;
+}
+
+function HomeHero({ eyebrow, title, subtitle, actions }: HomeHeroProps) {
+  return (
+    <section className="quorvel-home-hero">
+      <img className="quorvel-home-hero__scene" src={sharedAssetPaths.homeScene} alt="" decoding="async" />
+      <div className="quorvel-home-hero__words">
+        <p className="text-caption font-bold tracking-widest text-accent-strong uppercase">{eyebrow}</p>
+        <h1 className="my-1.5 text-balance">{title}</h1>
+        <p className="max-w-[60ch] text-muted">{subtitle}</p>
+      </div>
+      {actions && <div className="flex flex-wrap gap-2.5">{actions}</div>}
+    </section>
+  );
+}
+
+/** How many jobs of all projects are in which state. */
+function useHomeQueue() {
+  const { projects, queue } = useServices();
+  const queries = useQueryClient();
+  const epoch = SessionStore((state) => state.sessionEpoch);
+  const projectRevision = ProjectDataRevisionStore((state) => state.revision);
+  const queueRevision = queueRevisionStore((state) => state.revision);
+  return useQuery({
+    queryKey: ['desktop-home', 'queue', epoch, projectRevision, queueRevision],
+    queryFn: async () => {
+      const all = await readLocalProjects(queries, projects, projectRevision);
+      const jobs = await Promise.all(all.map(({ id }) => queue.listByProject(id)));
+      return countJobsByStatus(jobs.flat());
+    },
+    // A job that goes on must not blank the counts.
+    placeholderData: (earlier) => earlier,
+  });
 }

@@ -1,6 +1,8 @@
+import { useMutation, useQuery } from '@tanstack/react-query';
 import { ArrowUpRight, Download } from 'lucide-react';
+import { BRIDGE_CHANNELS } from '../../../shared/bridge';
+import { invokeDesktop } from '../../core/desktopBridge';
 import { useUiLanguage } from '../../text';
-import { useAppUpdate } from './useAppUpdate';
 
 const APP_UPDATE_TEXTS = {
   ko: {
@@ -58,4 +60,16 @@ export function UpdateAvailableButton({ collapsed }: { collapsed: boolean }) {
       )}
     </>
   );
+}
+
+/** The newer version of the application, where there is one. The host asks for it once while it runs. */
+function useAppUpdate() {
+  const { data: update } = useQuery({
+    queryKey: ['desktop-app-update'],
+    queryFn: () => invokeDesktop(BRIDGE_CHANNELS.appUpdate, { op: 'get' }),
+    staleTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  });
+  const download = useMutation({ mutationFn: () => invokeDesktop(BRIDGE_CHANNELS.appUpdate, { op: 'open' }) });
+  return { update, download };
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage, useUiText } from '../../../text';
 import { Badge, Button } from '../../../ui';
 import type { BillingAction } from '../../billing/billingOperation';
@@ -5,9 +6,9 @@ import { planOffer } from '../../billing/planOffer';
 import type { BillingCycle, PricingPlan } from '../../billing/priceList';
 import type { BillingSubscription } from '../../billing/subscription';
 import { groupCount } from '../groupCount';
-import { PlanBenefits } from './PlanBenefits';
 import { ProductCard } from './ProductCard';
 import { benefitCreditCost, PLAN_BENEFIT_GROUPS, type PricedPlugin } from './planBenefitGroups';
+import '../../account.css';
 
 interface PlanCardProps {
   plan: PricingPlan;
@@ -89,5 +90,36 @@ export function PlanCard({ plan, cycle, subscription, plugins, disabled, onActio
         )
       }
     />
+  );
+}
+
+interface PlanBenefitGroup {
+  title: string;
+  items: readonly { label: string; value: ReactNode }[];
+}
+
+interface PlanBenefitsProps {
+  title: ReactNode;
+  groups: readonly PlanBenefitGroup[];
+}
+
+function PlanBenefits({ title, groups }: PlanBenefitsProps) {
+  return (
+    <section className="quorvel-plan-benefits">
+      <h3>{title}</h3>
+      <div className="quorvel-form-stack">
+        {groups.map((group) => (
+          <div key={group.title}>
+            <h4>{group.title}</h4>
+            {group.items.map(({ label, value }) => (
+              <div key={label} className="quorvel-plan-benefits__item">
+                <span>{label}</span>
+                <span>{value}</span>
+              </div>
+            ))}
+          </div>
+        ))}
+      </div>
+    </section>
   );
 }

@@ -13,10 +13,10 @@ import { useBillingSubscription } from '../accountQueries';
 import { BillingConfirmDialog } from './BillingConfirmDialog';
 import { BillingProgress } from './BillingProgress';
 import { PlanCard } from './PlanCard';
-import { PricingLayout } from './PricingLayout';
 import { ProductCard } from './ProductCard';
 import { SubscriptionControls } from './SubscriptionControls';
 import { useBillingOperation } from './useBillingOperation';
+import '../../account.css';
 
 export function PricingPage() {
   const { billing, pricedPlugins } = useServices();
@@ -45,8 +45,8 @@ export function PricingPage() {
       {!billing && <FormAlert>{t('billing.unavailable')}</FormAlert>}
       {query.isError && <FormAlert>{t('account.subscriptionLoadFailed')}</FormAlert>}
       <BillingProgress operation={operation} />
-      <PricingLayout
-        cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
+      <div className="quorvel-cycle-switch">
+        {(['MONTHLY', 'ANNUAL'] as const).map((one) => (
           <Button
             key={one}
             size="sm"
@@ -58,7 +58,9 @@ export function PricingPage() {
             {one === 'MONTHLY' ? t('billing.monthly') : t('billing.annual')}
           </Button>
         ))}
-        plans={PRICING_PLANS.map((plan) => (
+      </div>
+      <div className="quorvel-product-grid" data-columns="4">
+        {PRICING_PLANS.map((plan) => (
           <PlanCard
             key={plan.id}
             plan={plan}
@@ -69,26 +71,27 @@ export function PricingPage() {
             onAction={ask}
           />
         ))}
-        business={
-          <ProductCard
-            title={t('billing.businessPlans')}
-            description={t('billing.business')}
-            actions={
-              <Button variant="ghost" className="-ml-4 justify-self-start" onClick={() => navigateTo('/contact')}>
-                {say('고객 문의')}
-              </Button>
-            }
-          />
-        }
-        creditHeading={t('billing.creditPacks')}
-        credits={CREDIT_PACKS.map((pack) => {
+      </div>
+      <div className="quorvel-business-plans">
+        <ProductCard
+          title={t('billing.businessPlans')}
+          description={t('billing.business')}
+          actions={
+            <Button variant="ghost" className="-ml-4 justify-self-start" onClick={() => navigateTo('/contact')}>
+              {say('고객 문의')}
+            </Button>
+          }
+        />
+      </div>
+      <h2 className="quorvel-section-title -mb-3 text-h2">{t('billing.creditPacks')}</h2>
+      <div className="quorvel-product-grid" data-columns="3">
+        {CREDIT_PACKS.map((pack) => {
           const credits = formatQuantity(pack.credits, 'credit', language);
-          const price = formatCurrency(pack.amount, 'KRW', language);
           return (
             <ProductCard
               key={pack.id}
               title={credits}
-              price={price}
+              price={formatCurrency(pack.amount, 'KRW', language)}
               actions={
                 <Button
                   variant="subtle"
@@ -102,17 +105,14 @@ export function PricingPage() {
             />
           );
         })}
-        management={
-          subscription &&
-          !isFreePlan(subscription.planType) && (
-            <Panel>
-              <div className="flex flex-col gap-3">
-                <SubscriptionControls subscription={subscription} disabled={disabled} onAction={ask} />
-              </div>
-            </Panel>
-          )
-        }
-      />
+      </div>
+      {subscription && !isFreePlan(subscription.planType) && (
+        <Panel>
+          <div className="flex flex-col gap-3">
+            <SubscriptionControls subscription={subscription} disabled={disabled} onAction={ask} />
+          </div>
+        </Panel>
+      )}
       <BillingConfirmDialog
         action={asked}
         onCancel={() => setAsked(null)}

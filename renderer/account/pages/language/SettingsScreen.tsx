@@ -1,3 +1,4 @@
+import { Languages } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { z } from 'zod';
 import { useServices } from '../../../core/services';
@@ -13,7 +14,6 @@ import {
 } from '../../../text';
 import { Button } from '../../../ui';
 import { LanguageSelect } from './LanguageSelect';
-import { SettingsPageLayout } from './SettingsPageLayout';
 
 const preferredLocaleReply = z.object({ preferredLocale: z.string() });
 
@@ -68,9 +68,20 @@ export function SettingsScreen() {
   };
 
   return (
-    <SettingsPageLayout
-      language={current}
-      languageControl={
+    <div className="quorvel-page-stack mx-auto w-full max-w-3xl">
+      <h1>{t('settings.title')}</h1>
+      <section aria-labelledby="settings-language-title" className="quorvel-panel flex flex-wrap items-center gap-4">
+        <div className="flex min-w-0 flex-1 basis-72 items-center gap-4">
+          <span className="quorvel-icon-tile">
+            <Languages aria-hidden />
+          </span>
+          <div className="min-w-0">
+            <h2 id="settings-language-title" className="quorvel-section-title">
+              {t('settings.languageSection')}
+            </h2>
+            <p className="text-muted">{t('settings.languageDescription')}</p>
+          </div>
+        </div>
         <div className="flex w-56 flex-none flex-col gap-2" aria-busy={saving}>
           <LanguageSelect
             label={t('settings.languageSection')}
@@ -98,7 +109,7 @@ export function SettingsScreen() {
             </Button>
           )}
         </div>
-      }
-    />
+      </section>
+    </div>
   );
 }

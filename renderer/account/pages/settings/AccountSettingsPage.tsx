@@ -7,13 +7,15 @@ import {
   FailureState,
   InputField,
   isSubmitEnter,
+  Panel,
+  Skeleton,
+  SkeletonStatus,
   SuccessText,
   TextInput,
+  ToggleSwitch,
 } from '../../../ui';
 import { FormAlert, FormDone } from '../../formMessages';
 import { FormPanel } from '../FormPanel';
-import { AccountSettingsSkeleton } from './AccountSettingsSkeleton';
-import { NotificationToggle } from './NotificationToggle';
 import { SettingsColumns } from './SettingsColumns';
 import { SettingsRow } from './SettingsRow';
 import { useAccountSettings } from './useAccountSettings';
@@ -187,5 +189,50 @@ function Feedback({ settings, section }: { settings: Settings; section: Settings
       {settings.error !== null && <FormAlert>{settings.error}</FormAlert>}
       {settings.saved && <FormDone>{t('common.saved')}</FormDone>}
     </>
+  );
+}
+
+/** The shape of the settings while they are read; `message` is for those who can't see it. */
+function AccountSettingsSkeleton({ message }: { message: string }) {
+  const small = (
+    <Panel>
+      <Skeleton className="h-5 w-28" />
+      <Skeleton className="mt-4 h-10" />
+    </Panel>
+  );
+  return (
+    <SkeletonStatus label={message}>
+      <SettingsColumns
+        profile={
+          <Panel>
+            <Skeleton className="h-5 w-24" />
+            <Skeleton className="mt-4 size-14 rounded-full" />
+            <Skeleton className="mt-6 h-10" />
+            <Skeleton className="mt-6 h-10" />
+          </Panel>
+        }
+        others={
+          <>
+            {small}
+            {small}
+            {small}
+          </>
+        }
+      />
+    </SkeletonStatus>
+  );
+}
+
+interface NotificationToggleProps {
+  label: string;
+  on: boolean;
+  onToggle: () => void;
+}
+
+function NotificationToggle({ label, on, onToggle }: NotificationToggleProps) {
+  return (
+    <SettingsRow label={label}>
+      <ToggleSwitch checked={on} label={label} onChange={onToggle} />
+    </SettingsRow>
   );
 }

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { useServices } from '../../../core/services';
-import { useTranslation } from '../../../text';
-import { failureText } from '../../../ui';
+import { formatDate, useTranslation, useUiLanguage } from '../../../text';
+import { Badge, Button, Card, CardBody, failureText, SectionHeading } from '../../../ui';
 import type { DetectedRegion, RegionValidation } from '../../auth/authService';
+import { FormAlert } from '../../formMessages';
 import { AccountTabs } from '../AccountTabs';
-import { VerifiedRegionCard } from './VerifiedRegionCard';
-import { WebVerificationCard } from './WebVerificationCard';
+import { FactList } from '../FactList';
 
 interface Status {
   validation: RegionValidation | null;
@@ -51,5 +51,67 @@ export function ValidationPage() {
         <WebVerificationCard region={status.region} busy={busy} error={error} onVerify={() => void verify()} />
       )}
     </AccountTabs>
+  );
+}
+
+const formatLongDate = (date: string, language: string) =>
+  formatDate(date, { year: 'numeric', month: 'long', day: 'numeric' }, language);
+
+/** The region and age that were verified on the web site. */
+function VerifiedRegionCard({ validation }: { validation: RegionValidation }) {
+  const { t } = useTranslation();
+  const language = useUiLanguage();
+  return (
+    <Card className="max-w-2xl">
+      <CardBody className="flex flex-col gap-4">
+        <SectionHeading
+          title={t('account.verificationStatus')}
+          action={<Badge tone="success">{t('account.verified')}</Badge>}
+        />
+        <FactList
+          items={[
+            { label: t('account.countryRegion'), value: validation.countryName },
+            { label: t('account.detectionMethod'), value: t('account.ipBasedRegion') },
+            { label: t('account.ageVerification'), value: <Badge tone="success">{t('account.verified18')}</Badge> },
+            { label: t('account.verifiedOn'), value: formatLongDate(validation.verifiedAt, language) },
+          ]}
+        />
+        <p className="text-label text-subtle">{t('account.verifiedNote')}</p>
+      </CardBody>
+    </Card>
+  );
+}
+
+interface WebVerificationCardProps {
+  region: DetectedRegion;
+  busy: boolean;
+  error: string | null;
+  onVerify: () => void;
+}
+
+/** Sends people to the web site, which verifies their region and age. */
+function WebVerificationCard({ region, busy, error, onVerify }: WebVerificationCardProps) {
+  const { t } = useTranslation();
+  return (
+    <Card className="max-w-2xl">
+      <CardBody className="flex flex-col gap-4">
+        <SectionHeading title={t('account.verifyOnWeb')} hint={t('account.verifyHint')} />
+        <p className="text-muted">{t('account.verifyBody')}</p>
+        <div className="rounded-xl border border-line-soft bg-background p-4">
+          <p className="text-caption text-subtle">{t('account.detectedRegion')}</p>
+          <p className="text-h2 font-bold">{region.countryName}</p>
+          <p className="text-caption text-subtle">{t('account.basedOnIp', { code: region.countryCode })}</p>
+        </div>
+        <ol className="flex list-decimal flex-col gap-1.5 pl-5 text-muted">
+          <li>{t('account.step1')}</li>
+          <li>{t('account.step2')}</li>
+          <li>{t('account.step3')}</li>
+        </ol>
+        {error !== null && <FormAlert>{error}</FormAlert>}
+        <Button className="self-start" disabled={busy} onClick={onVerify}>
+          {busy ? t('account.openingBrowser') : t('account.continueOnWeb')}
+        </Button>
+      </CardBody>
+    </Card>
   );
 }
