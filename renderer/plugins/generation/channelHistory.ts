@@ -95,15 +95,18 @@ export const isResult = ({ role, status, content }: WorkChannelHistoryMessage) =
 export const hasEnded = (message: WorkChannelHistoryMessage): boolean =>
   isResult(message) || (isOutcome(message.status) && message.status !== 'completed');
 
-/** The messages down to the wanted one, or as far as it could be. */
-function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted: number) {
-  const isThere = (message: WorkChannelHistoryMessage) =>
-    isMessage(wanted)(message) || (messageIdOf(message) ?? wanted) < wanted;
-  return listChannelMessages(api, workChannelId, (items) => items.some(isThere));
+/** The messages down to all that stand under the wanted number, or could. */
+export function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted: number) {
+  const isOlder = (message: WorkChannelHistoryMessage) => (messageIdOf(message) ?? wanted) < wanted;
+  return listChannelMessages(api, workChannelId, (items) => items.some(isOlder));
 }
 
+/** Of the messages under one number: what was said, or asked, on the way stands there too. */
+export const findAnswer = (own: readonly WorkChannelHistoryMessage[]): WorkChannelHistoryMessage | undefined =>
+  own.find(isResult) ?? own.find(hasEnded) ?? own.find(holdsQuestion) ?? own[0];
+
 /**
- * The message that is the answer to a request. Others may stand under its number: what was said, or asked, on the way.
+ * The message that is the answer to a request.
  * `orUnnamed`: the request has ended, so that a result without any number can be its own.
  */
 export async function findOwnMessage(
@@ -115,8 +118,7 @@ export async function findOwnMessage(
   const messages = await listMessagesDownTo(api, workChannelId, wanted);
   const answers = messages.filter(({ role }) => role === 'assistant');
   const unnamed = orUnnamed ? answers.filter((message) => messageIdOf(message) == null) : [];
-  const own = [...answers.filter(isMessage(wanted)), ...unnamed];
-  return own.find(isResult) ?? own.find(hasEnded) ?? own.find(holdsQuestion) ?? own[0];
+  return findAnswer([...answers.filter(isMessage(wanted)), ...unnamed]);
 }
 
 export async function deleteMessages(api: ApiClient, messageIds: readonly number[]): Promise<void> {

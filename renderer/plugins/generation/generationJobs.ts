@@ -2,6 +2,7 @@ import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { lookAgain } from '../../core/lookAgain';
 import type { PluginStream } from '../../core/pluginStreamClient';
+import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { presentAccountId } from '../../core/sessionStore';
 import {
   forgetPluginBinding,
@@ -216,20 +217,27 @@ export class RunningJob {
     return { ...request, ...(await findRequest(this.ports, this.record)) };
   }
 
-  /** Where the reply named no message, no event can be told to be the request's, until the history says which it is. */
-  async follow<Request extends RequestIdentity, Outcome>(
+  /**
+   * The request's end. Where the reply named no message, no event can be told to be the request's, until the history says
+   * which it is.
+   */
+  async follow<Request extends RequestIdentity>(
     accepted: Request,
-    toEnd: (request: Request) => Promise<Outcome>,
-  ): Promise<Outcome> {
-    try {
-      return await toEnd(accepted);
-    } catch (failure) {
+    toEnd: (request: Request) => Promise<PluginStreamEvent>,
+  ): Promise<PluginStreamEvent> {
+    const outcome = await toEnd(accepted).catch(async (failure: unknown) => {
       if (!(failure instanceof GenerationResultUnconfirmed && failure.identity.workChannelMessageId == null))
         throw failure;
       const known = await this.identify(accepted).catch(() => accepted);
       if (known.workChannelMessageId == null) throw failure;
       return toEnd(known);
+    });
+    const { work_channel_message_id: requestMessageId } = outcome;
+    // Else a later request whose answer is lost could take this message for its own.
+    if (requestMessageId != null && requestMessageId !== requestOf(this.record).requestMessageId) {
+      await this.remember({ requestMessageId });
     }
+    return outcome;
   }
 
   /** What a completed request has made. Where its event didn't bring that, the list that has it may be late. */

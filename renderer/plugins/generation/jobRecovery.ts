@@ -15,9 +15,9 @@ const LONGEST_RUN_MS = 24 * 3_600_000;
 const FIRST_PAUSE_MS = 60_000;
 const LONGEST_PAUSE_MS = 30 * 60_000;
 
-/** What a search has found out: how the job has ended, what it has made, or what the next look has to know. */
+/** What a search has found out: how the job has ended, or what it has made, and what is known of its request by now. */
 export type JobNews =
-  { ended: Pick<QueueJob, 'status' | 'errorMessage'> } | { made: Made } | { known: Partial<JobRequest> };
+  { ended: Pick<QueueJob, 'status' | 'errorMessage'> } | { made?: Made; known?: Partial<JobRequest> };
 
 interface Search {
   /** Nothing that it finds takes longer. What isn't to be seen by then stays unconfirmed. */
@@ -102,15 +102,14 @@ export class JobRecovery {
     const news = await this.search.lookUp(job, context);
     if (!news || !session.isCurrent()) return null;
     if ('ended' in news) return this.change(job, session, (latest) => ({ ...latest, ...news.ended }));
-    if ('known' in news) {
-      return this.change(job, session, (latest) => ({ ...latest, result: withNotes(latest.result, news.known) }));
-    }
+    const withKnown = (latest: QueueJob) => ({ ...latest, result: withNotes(latest.result, news.known ?? {}) });
+    if (!news.made) return this.change(job, session, withKnown);
     const made = withServerProject(job, withTimeOf(job, news.made));
     // Before the job has ended: an application that is closed meanwhile looks for it again.
     const kept = await keepResult(this.ports.mediaHistory, context, made);
     // A connection may be back at any moment; a disk takes its time.
     if (!kept.isKept && kept.willRetry && errorCode(kept.failure) !== undefined) this.rest(job);
-    return this.change(job, session, (latest) => afterKeeping(latest, made, kept));
+    return this.change(job, session, (latest) => afterKeeping(withKnown(latest), made, kept));
   }
 
   /** The job with the ids of the message that its request became; null while nobody knows it. */

@@ -4,7 +4,7 @@ import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { presentAccountId } from '../../core/sessionStore';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { findOwnMessage, listChannelMessages, messageIdOf } from '../generation/channelHistory';
+import { findAnswer, findOwnMessage, listMessagesDownTo, messageIdOf } from '../generation/channelHistory';
 import { isOutcome } from '../generation/correlation';
 import { GenerationResultUnconfirmed, type RequestIdentity } from '../generation/generationErrors';
 import type { GenerationPorts } from '../generation/generationJobs';
@@ -94,7 +94,7 @@ export class ModelSearch {
     const unknown = { prompt: job.label, referenceCount: 0, creditCost: 0 };
     const note = ModelNote.catch(unknown).parse(job.result?.order);
     const { made } = await this.readResult({ ...operation, workChannelMessageId }, null, note);
-    return { made };
+    return { made, known: { requestMessageId: workChannelMessageId ?? undefined } };
   }
 
   /** The end of an operation; null while it runs, and when the answer is about another one. */
@@ -140,22 +140,20 @@ export class ModelSearch {
     { workChannelId, workChannelMessageId }: Operation,
     part: ModelPart,
   ): Promise<KnownState | null> {
-    const isThere = (message: WorkChannelHistoryMessage) => (messageIdOf(message) ?? part.of) <= part.of;
-    const listed = await listChannelMessages(this.ports.api, workChannelId, (items) => items.some(isThere));
+    const listed = await listMessagesDownTo(this.ports.api, workChannelId, part.of);
     const messages = listed.filter(({ role }) => role === 'assistant');
-    const find = (id: number) => messages.find((message) => messageIdOf(message) === id);
+    const find = (id: number) => findAnswer(messages.filter((message) => messageIdOf(message) === id));
 
-    const named = workChannelMessageId != null && workChannelMessageId !== part.of ? find(workChannelMessageId) : null;
-    const own = named ? stateOf(named) : null;
     const source = find(part.of);
     const content = ThreeDHistoryContent.parse(source?.content);
     const written = stateOfPart(content, part);
     const { after = Number.POSITIVE_INFINITY } = part;
-    const later = messages.filter((message) => (messageIdOf(message) ?? 0) > after).map(stateOf);
-    const state =
-      (own?.url && own) ||
-      (written && { ...written, messageId: part.of, content }) ||
-      (own ?? later.findLast((other) => tellsOfPart(other.content, part)));
+    const looksLikeIt = (message: WorkChannelHistoryMessage) =>
+      (messageIdOf(message) ?? 0) > after && tellsOfPart(stateOf(message).content, part);
+    const isNamed = workChannelMessageId != null && workChannelMessageId !== part.of;
+    const message = isNamed ? find(workChannelMessageId) : messages.findLast(looksLikeIt);
+    const own = message ? stateOf(message) : null;
+    const state = (isNamed && own?.url && own) || (written && { ...written, messageId: part.of, content }) || own;
     if (!state) return null;
     const note = { prompt: content.mode, referenceCount: 0, creditCost: 0 };
     const model = source && content.result && modelEntry(part.of, content.result, content, note);

@@ -52,6 +52,8 @@ const historyItem = (id: number, more: object = {}) => ({
   ...more,
 });
 
+const said = (id: number) => historyItem(id, { content: 'Understood.' });
+
 it('makes a model from pictures', async () => {
   const done = generate();
   await whenRunning();
@@ -156,6 +158,56 @@ it('leaves people free after a minute without an answer, and looks half an hour 
   expect(app.results()).toHaveLength(1);
 });
 
+it.each(['followed', 'found after a restart'])('takes no model that was %s for the next one', async (how) => {
+  const models = new Map([
+    [70, 'https://x/first.glb'],
+    [71, 'https://x/second.glb'],
+  ]);
+  const listed = [70];
+  const list = () => ({
+    items: listed.map((id) =>
+      historyItem(id, {
+        workChannelId: 9,
+        content: { view_mode: 'multi', topology: 'quad', result: models.get(id) },
+      }),
+    ),
+  });
+  app.server.on('GET', CHANNEL, list);
+  app.server.on('GET', JOB, () => statusOf('succeeded'));
+  app.server.on('POST', ROOT, () => ({ workChannelId: 9, asyncJobId: 'a/1' }));
+  const first = generate();
+  await whenRunning();
+  if (how !== 'followed') {
+    app.restart();
+    service = new HttpThreeDGenerationService(app.ports);
+    await service.recoverPendingOperations();
+    // What has ended with the application learns nothing more.
+    app.server.on('GET', JOB, () => new Promise(() => {}));
+  } else {
+    app.stream.emit('completed', 70, {}, 9);
+    await (await first).kept;
+  }
+  expect(await latestJob()).toMatchObject({ status: 'succeeded' });
+
+  let looks = 0;
+  app.server.on('GET', '/ai-workspace/projects/7/history', () => {
+    looks += 1;
+    // Over a connection that is slow as well.
+    if (looks === 1) throw new ApiError('TIMEOUT', 0, null, 'TIMEOUT');
+    // The list trails the event.
+    if (looks === 3) listed.unshift(71);
+    return list();
+  });
+  app.server.on('POST', ROOT, () => {
+    app.stream.emit('completed', 71, { result: models.get(71) }, 9);
+    return '{"workChannelId": 9, "work';
+  });
+  const second = await generate();
+  expect(second).toMatchObject({ workChannelMessageId: 71, resultUrl: models.get(71) });
+  await second.kept;
+  expect(app.results()).toHaveLength(2);
+});
+
 describe('a job of the service', () => {
   it('is asked for when the stream is back', async () => {
     app.server.on('GET', JOB, () => statusOf('succeeded'));
@@ -177,12 +229,11 @@ describe('a job of the service', () => {
     expect(await done).toMatchObject({ workChannelMessageId: 70, resultUrl: url, entry: { id: 'msg_3d_70' } });
   });
 
-  const said = historyItem(70, { content: 'Understood.' });
   it.each([
     ['nothing', [], 'a/1'],
     ['it as running', [historyItem(70, { status: 'pending' })], 'a/1'],
-    ['what was said on the way', [said], 'a/1'],
-    ['what was said on the way, and the job has no number', [said], undefined],
+    ['what was said on the way', [said(70)], 'a/1'],
+    ['what was said on the way, and the job has no number', [said(70)], undefined],
   ])('stays open while the history still lists %s', async (_what, items, asyncJobId) => {
     vi.useFakeTimers({ shouldAdvanceTime: true });
     app.server.on('POST', ROOT, () => ({ ...accepted, asyncJobId }));
@@ -195,7 +246,7 @@ describe('a job of the service', () => {
     await service.recoverPendingOperations();
     expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
     app.server.on('GET', JOB, () => statusOf('succeeded'));
-    app.server.on('GET', CHANNEL, () => ({ items: [said, historyItem(70, { content: { result: url } })] }));
+    app.server.on('GET', CHANNEL, () => ({ items: [said(70), historyItem(70, { content: { result: url } })] }));
     await service.recoverPendingOperations();
     expect(app.results()).toHaveLength(1);
   });
@@ -370,7 +421,8 @@ describe('a conversion', () => {
     app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
     app.server.on('POST', `${ROOT}/convert`, () => {
       const model = historyItem(70, { content: { mode: 'image', result: url, ...more } });
-      items = own ? [historyItem(71, { content: own }), model] : [model];
+      // Under the numbers of both stands what was said on the way, too.
+      items = own ? [said(71), historyItem(71, { content: own }), said(70), model] : [said(70), model];
       return reply ? { workChannelId: 9, ...reply } : '{"workChannelId": 9, "work';
     });
     const done = service.convert({ context: context(), sourceMessageId: 70, format: 'obj', name: 'robot' });
@@ -383,6 +435,27 @@ describe('a conversion', () => {
     const [entry] = await app.ports.mediaHistory.listEntries(context());
     expect(entry).toMatchObject({ id: 'msg_3d_70', outputs: [{ url }, { url: obj, name: 'robot.obj' }] });
   });
+});
+
+it('waits for the message of a conversion, though that of another animation is there', async () => {
+  await app.ports.projects.save({ ...app.project, pluginBindings: { 'three_d.ai_maker': { remoteWorkspaceId: 9 } } });
+  const copy = (id: number, name: string) =>
+    historyItem(id, {
+      content: { mode: 'convert', source_message_id: 70, result: `https://x/${name}.fbx`, result_format: 'fbx' },
+    });
+  let items = [historyItem(70, { content: { mode: 'auto_rig', result: url } })];
+  app.server.on('GET', CHANNEL, () => ({ items }));
+  app.server.on('GET', '/ai-workspace/projects/7/history', () => ({ items }));
+  app.server.on('POST', `${ROOT}/convert`, () => ({ workChannelId: 9, workChannelMessageId: 72 }));
+  const done = service.convert({ context: context(), sourceMessageId: 70, animationIdentifier: 'run', format: 'fbx' });
+  await whenRunning();
+  // Somebody else's, or one that was listed late.
+  items = [copy(71, 'walk'), ...items];
+  app.stream.emit('completed', 72, {}, 9);
+  setTimeout(() => {
+    items = [copy(72, 'run'), ...items];
+  }, 100);
+  expect(await done).toMatchObject({ workChannelMessageId: 72, resultUrl: 'https://x/run.fbx' });
 });
 
 it('reads rigs and animations however the service writes them', async () => {
