@@ -14,7 +14,7 @@ const layers = [
   ['renderer/plugins'],
   ['renderer/agents'],
   ['renderer/code', 'renderer/sprite', 'renderer/three_d'],
-  ['renderer/shell'],
+  ['renderer/shell', 'renderer/withoutHost'],
   ['renderer/boot'],
 ];
 /** Rooms outside the page, with what each may import besides itself. */
@@ -47,7 +47,7 @@ const statement =
   /^\s*(?:import|export)\s+(type\s)?(?:[^'";]*?\sfrom\s*)?['"](\.[^'"]+)['"]|\bimport\(\s*['"](\.[^'"]+)['"]\s*\)/gm;
 const problems = [];
 const textOf = (file) => readFileSync(join(root, file), 'utf8');
-const isTest = (file) => /\.test\.tsx?$/.test(file);
+const isTest = (file) => /\.test\.tsx?$|\/testing\//.test(file);
 
 // An import names no extension, so that Panel.tsx and panel.ts are one file there as well.
 const names = new Map();

@@ -7,15 +7,15 @@ import { MockPlanningAgent } from '../agents/offline/mockPlanningAgent';
 import { PlanningAgentClient } from '../agents/planning/client/planningAgentClient';
 import { PlanTurnJournal } from '../agents/planning/state/planTurnJournal';
 import { ChatSessionFileStore } from '../agents/sessions/chatSessionFileStore';
-import { MemoryChatSessionStore } from '../agents/sessions/memoryChatSessionStore';
 import type { ApiClient } from '../core/api/apiClient';
 import type { PluginStream } from '../core/pluginStreamClient';
 import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 import { ProjectDataRevisionStore } from '../projects/model/revisionStores';
+import type { StandIns } from './standIns';
 
 interface Parts extends Pick<AppServices, 'scopedFs' | 'projects' | 'workChannels' | 'projectSync'> {
-  useDesktop: boolean;
+  standIns: StandIns;
   api: ApiClient;
   /** Without one the service's agents are out of reach, and offline ones answer. */
   stream: PluginStream | undefined;
@@ -27,10 +27,12 @@ type AgentServices = Pick<
 >;
 
 /** The agents that people talk with, and what keeps their conversations. */
-export function createAgentServices({ useDesktop, scopedFs, api, stream, ...stores }: Parts): AgentServices {
+export function createAgentServices({ standIns, scopedFs, api, stream, ...stores }: Parts): AgentServices {
   const offline = new MockPlanningAgent();
   const services = {
-    chatSessions: useDesktop ? new ChatSessionFileStore(scopedFs, stores.projects) : new MemoryChatSessionStore(),
+    chatSessions: standIns
+      ? new standIns.MemoryChatSessionStore()
+      : new ChatSessionFileStore(scopedFs, stores.projects),
     planTurnJournal: new PlanTurnJournal(scopedFs),
     codeAgent: new MockCodeAgent(),
     godotEditorAgent: null,

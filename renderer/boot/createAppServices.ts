@@ -6,7 +6,6 @@ import { PaymentTracker } from '../account/billing/paymentTracker';
 import { AppSettingsService } from '../account/settings/appSettingsService';
 import { takeUpPlanningTurns } from '../agents/planning/takeUpPlanningTurns';
 import type { ApiClient } from '../core/api/apiClient';
-import { isDesktop } from '../core/desktopBridge';
 import { type PluginStream, PluginStreamClient } from '../core/pluginStreamClient';
 import { createDesktopAdapters } from '../core/ports/desktopAdapters';
 import { getRuntimeConfig } from '../core/runtimeConfig';
@@ -22,8 +21,10 @@ import { createPaymentFile } from './createPaymentFile';
 import { followAccount } from './followAccount';
 import { createProjectServices } from './projects/createProjectServices';
 import { recoverResults } from './recoverResults';
+import type { StandIns } from './standIns';
 
 interface Overrides {
+  standIns?: StandIns;
   /** Sends the requests in place of the runtime's own client. */
   apiClient?: ApiClient;
   /** Called after the service has refused the session. */
@@ -31,12 +32,14 @@ interface Overrides {
   pluginStream?: PluginStream;
 }
 
-export function createAppServices(config = getRuntimeConfig(), overrides: Overrides = {}): AppServices {
-  const useDesktop = isDesktop();
+export function createAppServices(
+  config = getRuntimeConfig(),
+  { standIns = null, ...overrides }: Overrides = {},
+): AppServices {
   const hasBackend = config.apiMode === 'http';
 
-  const { auth, credits, apiClient } = createAuthServices({ useDesktop, config, ...overrides });
-  const { scopedFs, processRunner, unsavedWork } = createDesktopAdapters({ useDesktop });
+  const { auth, credits, apiClient } = createAuthServices({ standIns, config, ...overrides });
+  const { scopedFs, processRunner, unsavedWork } = standIns ? standIns.createMemoryAdapters() : createDesktopAdapters();
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
@@ -44,7 +47,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const curation = createCurationServices();
   const { curationSessions } = curation;
   const projectServices = createProjectServices({
-    useDesktop,
+    standIns,
     scopedFs,
     auth,
     plugins,
@@ -52,9 +55,9 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     api,
     keepHistory: (projectId) => generation.mediaHistory.makeOwn(projectId),
   });
-  const pluginStream = overrides.pluginStream ?? (hasBackend && useDesktop ? new PluginStreamClient() : undefined);
+  const pluginStream = overrides.pluginStream ?? (hasBackend && !standIns ? new PluginStreamClient() : undefined);
   const generation = createGenerationServices({
-    useDesktop,
+    standIns,
     scopedFs,
     api: apiClient,
     stream: pluginStream,
@@ -63,7 +66,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     projectSync: projectServices.projectSync,
   });
   const agents = createAgentServices({
-    useDesktop,
+    standIns,
     scopedFs,
     api: apiClient,
     stream: pluginStream,
@@ -80,7 +83,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
   const billing = hasBackend
     ? new BillingService({
         api: apiClient,
-        authorizer: useDesktop ? new DesktopPaymentAuthorizer(config.quorvelWebUrl) : noPaymentAuthorizer,
+        authorizer: standIns ? noPaymentAuthorizer : new DesktopPaymentAuthorizer(config.quorvelWebUrl),
         payments: new PaymentTracker(apiClient, new PaymentJournal(createPaymentFile(scopedFs))),
         onChanged: () => auth.invalidateBillingCache?.(),
       })
@@ -96,7 +99,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     processRunner,
     unsavedWork,
     pluginStream,
-    capabilities: { localProjects: useDesktop, cloudProjects: false },
+    capabilities: { localProjects: !standIns, cloudProjects: false },
 
     auth,
     credits,
@@ -107,7 +110,7 @@ export function createAppServices(config = getRuntimeConfig(), overrides: Overri
     ...curation,
     ...generation,
     ...agents,
-    ...createCodeServices({ useDesktop, scopedFs, ...projectServices }),
+    ...createCodeServices({ standIns, scopedFs, ...projectServices }),
     plugins,
     pricedPlugins: plugins,
   };

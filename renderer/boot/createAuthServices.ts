@@ -8,11 +8,9 @@ import { BrowserLoginWindowController, DesktopLoginWindowController } from '../a
 import { memberIds } from '../account/auth/memberIds';
 import { MemberPlan } from '../account/auth/memberPlan';
 import { MemberSession } from '../account/auth/memberSession';
-import { MockAuthService } from '../account/auth/mockAuthService';
 import { DesktopAuthCallbackClient, pastedCodesOnly } from '../account/auth/nativeAuthCallbackClient';
 import type { CreditService } from '../account/credits/creditService';
 import { HttpCreditService } from '../account/credits/httpCreditService';
-import { MockCreditService } from '../account/credits/mockCreditService';
 import type { ApiClient } from '../core/api/apiClient';
 import { ApiRoutes, authRetrySkipPaths } from '../core/api/apiRoutes';
 import { AuthRetryApiClient } from '../core/api/authRetryApiClient';
@@ -22,9 +20,10 @@ import { invokeApi } from '../core/desktopBridge';
 import { endSession } from '../core/guards/sessionEnd';
 import type { RuntimeConfig } from '../core/runtimeConfig';
 import { SessionStore } from '../core/sessionStore';
+import type { StandIns } from './standIns';
 
 interface AuthServicesOptions {
-  useDesktop: boolean;
+  standIns: StandIns;
   config: RuntimeConfig;
   /** Sends the requests in place of the runtime's own client. */
   apiClient?: ApiClient;
@@ -40,10 +39,11 @@ interface AuthServices {
 }
 
 export function createAuthServices(options: AuthServicesOptions): AuthServices {
-  return options.config.apiMode === 'http' ? createHttpServices(options) : createMockServices(options.config);
+  const { standIns, config } = options;
+  return standIns && config.apiMode === 'mock' ? createMockServices(standIns, config) : createHttpServices(options);
 }
 
-function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }: AuthServicesOptions): AuthServices {
+function createHttpServices({ standIns, config, apiClient, onSessionExpired }: AuthServicesOptions): AuthServices {
   const { setAccount, bump } = SessionStore.getState();
   const session = new AuthSessionStore();
   // Registered before the services' own listeners: they already find the new account.
@@ -52,7 +52,7 @@ function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }:
 
   // The cookies are the host's, or the browser's: neither transport needs a token.
   const ownTransport = () =>
-    useDesktop ? new DesktopApiClient() : new FetchApiClient(config.apiBaseUrl, async () => null);
+    standIns ? new FetchApiClient(config.apiBaseUrl, async () => null) : new DesktopApiClient();
   const transport = apiClient ?? ownTransport();
   const client = new AuthRetryApiClient(transport, {
     onAuthFailure: () => {
@@ -66,9 +66,9 @@ function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }:
   });
 
   const member = new MemberSession(client, session, async () => {
-    if (useDesktop) await invokeApi('clearSession');
+    if (!standIns) await invokeApi('clearSession');
   });
-  const codes = useDesktop ? new DesktopAuthCallbackClient() : pastedCodesOnly;
+  const codes = standIns ? pastedCodesOnly : new DesktopAuthCallbackClient();
   return {
     auth: new HttpAuthService({
       api: client,
@@ -76,7 +76,7 @@ function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }:
       member,
       plan: new MemberPlan(client, session),
       browserSignIn: new BrowserSignIn(client, session, member, codes, bump),
-      loginWindow: useDesktop ? new DesktopLoginWindowController() : new BrowserLoginWindowController(),
+      loginWindow: standIns ? new BrowserLoginWindowController() : new DesktopLoginWindowController(),
       onAuthChanged: bump,
     }),
     credits: new HttpCreditService(client, session),
@@ -84,12 +84,12 @@ function createHttpServices({ useDesktop, config, apiClient, onSessionExpired }:
   };
 }
 
-function createMockServices({ apiBaseUrl }: RuntimeConfig): AuthServices {
+function createMockServices(standIns: NonNullable<StandIns>, { apiBaseUrl }: RuntimeConfig): AuthServices {
   const { setAccount, bump } = SessionStore.getState();
-  const auth = new MockAuthService(bump, (session) => setAccount(session?.userId ?? null));
+  const auth = new standIns.MockAuthService(bump, (session) => setAccount(session?.userId ?? null));
   return {
     auth,
-    credits: new MockCreditService(),
+    credits: new standIns.MockCreditService(),
     apiClient: new FetchApiClient(apiBaseUrl, async () => (await auth.getSession())?.accessToken),
   };
 }

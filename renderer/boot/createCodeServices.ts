@@ -1,17 +1,14 @@
-import { isAbsoluteCodeRoot } from '../code/model/codePaths';
-import type { CodeGraph } from '../code/model/codeServices';
 import { DesktopCodeWorkbench, UnavailableCodeWorkbench } from '../code/services/codeWorkbench';
 import { CodeWorkspaceStateStore } from '../code/services/codeWorkspaceStateStore';
 import { DesktopExplorerFileSystem } from '../code/services/desktopExplorerFileSystem';
 import { DesktopTerminal } from '../code/services/desktopTerminal';
 import { DesktopLanguageServerService, UnavailableLanguageServerService } from '../code/services/languageServerService';
-import { MemoryCodeWorkspaceState } from '../code/services/memoryCodeWorkspaceState';
-import { MemoryExplorerFileSystem } from '../code/services/memoryExplorerFileSystem';
-import { SimulatedTerminal } from '../code/services/simulatedTerminal';
+import { loadOnUse } from '../core/loadOnUse';
 import type { AppServices } from '../core/services';
+import type { StandIns } from './standIns';
 
 interface Parts extends Pick<AppServices, 'scopedFs' | 'projects'> {
-  useDesktop: boolean;
+  standIns: StandIns;
 }
 
 type CodeServices = Pick<
@@ -20,21 +17,22 @@ type CodeServices = Pick<
 >;
 
 /** What the code workbench needs of the machine. */
-export function createCodeServices({ useDesktop, scopedFs, projects }: Parts): CodeServices {
-  const isOnDisk = (root: string) => useDesktop && isAbsoluteCodeRoot(root);
+export function createCodeServices({ standIns, scopedFs, projects }: Parts): CodeServices {
   const fileSystemForRoot = oneForEach((root) =>
-    isOnDisk(root) ? new DesktopExplorerFileSystem(root) : new MemoryExplorerFileSystem(root),
+    standIns ? new standIns.MemoryExplorerFileSystem(root) : new DesktopExplorerFileSystem(root),
   );
   return {
-    codeWorkspaceState: useDesktop ? new CodeWorkspaceStateStore(scopedFs, projects) : new MemoryCodeWorkspaceState(),
-    codeWorkbench: useDesktop ? new DesktopCodeWorkbench() : new UnavailableCodeWorkbench(),
-    languageServer: useDesktop ? new DesktopLanguageServerService() : new UnavailableLanguageServerService(),
-    codeGraph: loadedOnFirstUse(async () => {
+    codeWorkspaceState: standIns
+      ? new standIns.MemoryCodeWorkspaceState()
+      : new CodeWorkspaceStateStore(scopedFs, projects),
+    codeWorkbench: standIns ? new UnavailableCodeWorkbench() : new DesktopCodeWorkbench(),
+    languageServer: standIns ? new UnavailableLanguageServerService() : new DesktopLanguageServerService(),
+    codeGraph: loadOnUse(async () => {
       const { CodeGraphBuilder, CodeGraphCache } = await import('../code/graph');
       return new CodeGraphBuilder(fileSystemForRoot, new CodeGraphCache(scopedFs, projects));
-    }),
+    }, ['build', 'findChanged', 'invalidate']),
     fileSystemForRoot,
-    terminalForRoot: oneForEach((root) => (isOnDisk(root) ? new DesktopTerminal(root) : new SimulatedTerminal())),
+    terminalForRoot: oneForEach((root) => (standIns ? new standIns.SimulatedTerminal() : new DesktopTerminal(root))),
   };
 }
 
@@ -45,19 +43,5 @@ function oneForEach<T>(make: (root: string) => T): (root: string) => T {
     const known = made.get(root) ?? make(root);
     made.set(root, known);
     return known;
-  };
-}
-
-/** Lazy: most people open no workbench before they have seen their projects. */
-function loadedOnFirstUse(load: () => Promise<CodeGraph>): CodeGraph {
-  let loading: Promise<CodeGraph> | undefined;
-  const loaded = () => {
-    loading ??= load();
-    return loading;
-  };
-  return {
-    build: async (folder) => (await loaded()).build(folder),
-    findChanged: async (folder) => (await loaded()).findChanged(folder),
-    invalidate: async (folder, paths) => (await loaded()).invalidate(folder, paths),
   };
 }

@@ -5,12 +5,12 @@ import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 import type { GenerationPorts } from '../plugins/generation/generationJobs';
 import { RemoteAssetFetcher } from '../plugins/generation/remoteAssets';
-import { MemoryMediaHistory } from '../projects/memory/memoryMediaHistory';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../projects/model/revisionStores';
 import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
+import type { StandIns } from './standIns';
 
 interface Parts extends Pick<GenerationPorts, 'api' | 'queue' | 'projects' | 'projectSync'> {
-  useDesktop: boolean;
+  standIns: StandIns;
   scopedFs: ScopedFileSystem;
   /** Results come over it: without one nothing can be generated, and placeholders stand in. */
   stream: PluginStream | undefined;
@@ -20,11 +20,11 @@ type GenerationServices = Pick<AppServices, 'mediaGeneration' | 'threeDGeneratio
 
 /** What makes images, sounds and models, and keeps them. */
 export function createGenerationServices(parts: Parts): GenerationServices {
-  const { useDesktop, scopedFs, stream, ...shared } = parts;
+  const { standIns, scopedFs, stream, ...shared } = parts;
   const stores = {
-    mediaHistory: useDesktop
-      ? new MediaHistoryArchive({ fs: scopedFs, projects: shared.projects })
-      : new MemoryMediaHistory(),
+    mediaHistory: standIns
+      ? new standIns.MemoryMediaHistory()
+      : new MediaHistoryArchive({ fs: scopedFs, projects: shared.projects }),
     remoteAssets: new RemoteAssetFetcher(),
   };
   if (!stream) {
@@ -32,17 +32,11 @@ export function createGenerationServices(parts: Parts): GenerationServices {
     return {
       ...stores,
       mediaGeneration: loadOnUse(
-        async () =>
-          new (await import('../plugins/generation/mockMediaGenerationService')).MockMediaGenerationService(
-            stores.mediaHistory,
-          ),
+        async () => new (await import('../withoutHost')).MockMediaGenerationService(stores.mediaHistory),
         ['generate'],
       ),
       threeDGeneration: loadOnUse(
-        async () =>
-          new (await import('../plugins/threeD/mockThreeDGenerationService')).MockThreeDGenerationService(
-            stores.mediaHistory,
-          ),
+        async () => new (await import('../withoutHost')).MockThreeDGenerationService(stores.mediaHistory),
         THREE_D_METHODS,
       ),
     };

@@ -3,8 +3,8 @@ import { type PaymentFile, PaymentJournal, type SentPayment } from '../account/b
 import { keepDraft, keptDraft, sendDraft } from '../agents/composer/keptDrafts';
 import { PlanTurnJournal } from '../agents/planning/state/planTurnJournal';
 import { serviceNow } from '../core/api/serviceClock';
-import { MockScopedFileSystem } from '../core/ports/mockScopedFileSystem';
 import { SessionStore } from '../core/sessionStore';
+import { MockScopedFileSystem } from '../withoutHost/mockScopedFileSystem';
 
 const { setAccount } = SessionStore.getState();
 const ADDRESS = 'ana@example.com';

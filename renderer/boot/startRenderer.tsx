@@ -16,7 +16,8 @@ export async function startRenderer(): Promise<void> {
   try {
     const config = runtimeConfig();
     setRuntimeConfig(config);
-    const services = createAppServices(config);
+    const standIns = isDesktop() ? null : await import('../withoutHost');
+    const services = createAppServices(config, { standIns });
     await applyUiLanguage(services.appSettings, systemLanguages);
     // Preloads the answer while the first frame is drawn: the first screen shares this request.
     services.auth.getSession().catch(() => {});

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
-import { memoryUnsavedWork } from './ports/unsavedWork';
+import { memoryUnsavedWork } from '../withoutHost/memoryUnsavedWork';
 import { SessionStore } from './sessionStore';
 import { dropUnsavedCopies, type UnsavedContents, UnsavedCopy } from './unsavedCopy';
 

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { beforeEach, expect, it, vi } from 'vitest';
-import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
 import type { ProjectRepository } from '../../projects/model/repositories';
+import { MockScopedFileSystem } from '../../withoutHost/mockScopedFileSystem';
 import { AgentTaskJournal, type AgentTaskJournalEntry } from './agentTaskJournal';
 
 const FOLDER = '/game/.quorvel/plugins/code.godot';

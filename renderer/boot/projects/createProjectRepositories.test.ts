@@ -1,9 +1,9 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { MockDatabase } from '../../projects/memory/mockDatabase';
 import { createProject } from '../../projects/model/project';
 import { createGenerationJob } from '../../projects/results/queueJobs';
 import { TestDisk } from '../../projects/store/testing/testDisk';
+import { createMemoryRecords } from '../../withoutHost';
 import { createProjectRepositories } from './createProjectRepositories';
 import { createStoreServices } from './createStoreServices';
 
@@ -15,19 +15,19 @@ it('keeps projects and jobs in files where there are any, and in the page elsewh
     { projectId: project.id, pluginType: 'image.artwork', pluginName: 'Artwork' },
     'hero',
   );
-  const runtime = { scopedFs, database: new MockDatabase() };
 
-  const desktop = createProjectRepositories({ ...runtime, useDesktop: true });
+  const desktop = createProjectRepositories({ scopedFs });
   await desktop.projects.save(project);
-  await createStoreServices({ ...runtime, useDesktop: true }).queue.save(job);
+  await createStoreServices({ scopedFs }).queue.save(job);
   expect(await desktop.projects.list()).toEqual([project]);
   expect(scopedFs.json('/games/Sky/.quorvel/project.json')).toEqual(project);
   expect(scopedFs.json(await scopedFs.appDataDir(), 'quorvel.queue.json')).toMatchObject({ jobs: [{ id: job.id }] });
   expect(desktop.desktopProjectOps.openLocalProjectFolder).toBeDefined();
 
   const files = scopedFs.texts();
-  const browser = createProjectRepositories({ ...runtime, useDesktop: false });
-  const { queue } = createStoreServices({ ...runtime, useDesktop: false });
+  const runtime = { scopedFs, memory: createMemoryRecords() };
+  const browser = createProjectRepositories(runtime);
+  const { queue } = createStoreServices(runtime);
   await browser.projects.save(project);
   await queue.save(job);
   expect(await browser.projects.list()).toContainEqual(project);

@@ -1,14 +1,5 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { ProjectCoverStore } from '../../projects/covers/projectCoverStore';
-import { LocalStorageProjectsStore } from '../../projects/memory/localStorageProjectsStore';
-import type { MockDatabase } from '../../projects/memory/mockDatabase';
-import {
-  MockFolderRepository,
-  MockProjectRepository,
-  MockWorkChannelRepository,
-  type ProjectRecords,
-} from '../../projects/memory/mockRepositories';
-import { PersistedMockProjectRepository } from '../../projects/memory/persistedMockProjectRepository';
 import type {
   OpenCarriedFolder,
   OpenProjectFolder,
@@ -20,9 +11,8 @@ import type { FolderRepository, ProjectRepository, WorkChannelRepository } from 
 import type { LocalProjectConnection } from '../../projects/store/localProjectConnection';
 import { ProjectArtifactLister } from '../../projects/store/projectArtifactLister';
 import type { ProjectImportTransaction } from '../../projects/store/projectImportTransaction';
+import type { StandIns } from '../standIns';
 import { createLocalRepositories } from './createLocalRepositories';
-
-const STORAGE_KEY = 'quorvel_mock_db_v1';
 
 interface RuntimeRepositories {
   projects: ProjectRepository;
@@ -43,38 +33,23 @@ interface ProjectRepositories extends RuntimeRepositories {
 }
 
 export interface ProjectRuntime {
-  /** Whether projects lie in folders on this computer; if not, they last as long as the page. */
-  useDesktop: boolean;
   scopedFs: ScopedFileSystem;
-  /** What there is without the desktop shell. */
-  database: MockDatabase;
+  /** Where there are no folders on this computer: records that last as long as the page. */
+  memory?: ReturnType<NonNullable<StandIns>['createMemoryRecords']>;
 }
 
-export function createProjectRepositories(
-  { useDesktop, scopedFs, database }: ProjectRuntime,
-  otherRecords: readonly ProjectRecords[] = [],
-): ProjectRepositories {
-  const repositories = useDesktop
-    ? createLocalRepositories(scopedFs)
-    : createMemoryRepositories(database, otherRecords);
+export function createProjectRepositories({ scopedFs, memory }: ProjectRuntime): ProjectRepositories {
+  const repositories: RuntimeRepositories = memory
+    ? {
+        projects: memory.projects,
+        folders: memory.folders,
+        workChannels: memory.workChannels,
+        desktopProjectOps: {},
+      }
+    : createLocalRepositories(scopedFs);
   return {
     ...repositories,
     projectCovers: new ProjectCoverStore(),
     projectArtifacts: new ProjectArtifactLister(scopedFs, repositories.workChannels),
-  };
-}
-
-function createMemoryRepositories(
-  database: MockDatabase,
-  otherRecords: readonly ProjectRecords[],
-): RuntimeRepositories {
-  return {
-    projects: new PersistedMockProjectRepository(
-      new MockProjectRepository(database, otherRecords),
-      new LocalStorageProjectsStore(STORAGE_KEY),
-    ),
-    folders: new MockFolderRepository(database),
-    workChannels: new MockWorkChannelRepository(database),
-    desktopProjectOps: {},
   };
 }

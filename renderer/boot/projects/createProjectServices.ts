@@ -4,7 +4,6 @@ import type { AppServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { ProjectImportService } from '../../projects/link/projectImportService';
 import { ProjectSyncService } from '../../projects/link/projectSyncService';
-import { MockDatabase } from '../../projects/memory/mockDatabase';
 import type { PluginCatalog } from '../../projects/model/pluginCatalog';
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import type { MemoryCurationSessionRepository } from '../../projects/results/memoryCurationSessionRepository';
@@ -13,12 +12,13 @@ import { LibraryCatalog } from '../../projects/vault/libraryCatalog';
 import { LocalVault } from '../../projects/vault/localVault';
 import { MemoryLocalAssetRepository } from '../../projects/vault/memoryLocalAssetRepository';
 import { SimulatedVaultDownloader } from '../../projects/vault/simulatedVaultDownloader';
+import type { StandIns } from '../standIns';
 import { createProjectRepositories, type ProjectRuntime } from './createProjectRepositories';
 import { createRemoteAccessGuard } from './createRemoteAccessGuard';
 import { createStoreServices } from './createStoreServices';
 
 interface Parts extends Pick<AppServices, 'auth'> {
-  useDesktop: boolean;
+  standIns: StandIns;
   scopedFs: ScopedFileSystem;
   plugins: PluginCatalog;
   curationSessions: MemoryCurationSessionRepository;
@@ -52,18 +52,14 @@ export function createProjectServices({
   api,
   keepHistory,
   curationSessions,
-  ...runtime
+  standIns,
+  scopedFs,
 }: Parts): ProjectServices {
-  const database = new MockDatabase();
   const localAssets = new MemoryLocalAssetRepository();
-  const stored = createStoredProjects({ ...runtime, database }, [localAssets, curationSessions], {
-    plugins,
-    api,
-    keepHistory,
-  });
-  const stores = createStoreServices({ ...runtime, database });
+  const runtime = { scopedFs, memory: standIns?.createMemoryRecords([localAssets, curationSessions]) };
+  const stores = createStoreServices(runtime);
   return {
-    ...stored,
+    ...createStoredProjects(runtime, { plugins, api, keepHistory }),
     ...stores,
     // Ready-made assets, and what of them projects have at hand.
     libraryCatalog: new LibraryCatalog(auth),
@@ -74,7 +70,6 @@ export function createProjectServices({
 /** The projects of this computer and, with the backend, their side on the server. */
 function createStoredProjects(
   runtime: ProjectRuntime,
-  otherRecords: Parameters<typeof createProjectRepositories>[1],
   { plugins, api, keepHistory }: Pick<Parts, 'plugins' | 'api' | 'keepHistory'>,
 ): StoredProjects {
   const {
@@ -83,7 +78,7 @@ function createStoredProjects(
     openCarriedFolder,
     desktopProjectOps,
     ...repositories
-  } = createProjectRepositories(runtime, otherRecords);
+  } = createProjectRepositories(runtime);
   const onProjectsChanged = () => ProjectDataRevisionStore.getState().bump();
   const local: StoredProjects = {
     ...repositories,

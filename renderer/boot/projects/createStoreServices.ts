@@ -1,25 +1,19 @@
 import type { AppServices } from '../../core/services';
-import {
-  MemoryArtifactRepository,
-  MockAssetRepository,
-  MockQueueRepository,
-} from '../../projects/memory/mockRepositories';
 import { ArtifactPersistCoordinator } from '../../projects/results/artifactPersistCoordinator';
 import { FileArtifactRepository } from '../../projects/results/fileArtifactRepository';
 import { FileJobQueue } from '../../projects/results/fileJobQueue';
 import type { ProjectRuntime } from './createProjectRepositories';
 
-/** Jobs and artifacts: in files inside the desktop shell, else in memory. */
+/** Jobs and artifacts. */
 export function createStoreServices({
-  useDesktop,
   scopedFs,
-  database,
+  memory,
 }: ProjectRuntime): Pick<AppServices, 'queue' | 'assets' | 'artifacts' | 'persistCoordinator'> {
-  const artifacts = useDesktop ? new FileArtifactRepository(scopedFs) : new MemoryArtifactRepository(database);
+  const artifacts = memory?.artifacts ?? new FileArtifactRepository(scopedFs);
   return {
-    queue: useDesktop ? new FileJobQueue(scopedFs) : new MockQueueRepository(database),
+    queue: memory?.queue ?? new FileJobQueue(scopedFs),
     // Nothing makes assets yet.
-    assets: new MockAssetRepository(database),
+    assets: memory?.assets ?? { listByProject: async () => [] },
     artifacts,
     persistCoordinator: new ArtifactPersistCoordinator({ scopedFs, artifacts }),
   };

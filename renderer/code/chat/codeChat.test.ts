@@ -11,10 +11,10 @@ import type { ComposerMessage } from '../../agents/composer/buildComposerMessage
 import { MockCodeAgent } from '../../agents/offline/mockCodeAgent';
 import type { ChatEdit, ChatMessage, PatchApprovalMessage } from '../../agents/sessions/chatMessage';
 import type { ChatSession } from '../../agents/sessions/chatSession';
-import { MemoryChatSessionStore } from '../../agents/sessions/memoryChatSessionStore';
 import { SessionStore } from '../../core/sessionStore';
 import { gate } from '../../core/testing/gate';
 import { setCurrentLanguage } from '../../text';
+import { MemoryChatSessionStore } from '../../withoutHost/memoryChatSessionStore';
 import { emptyCodeGraph } from '../graph/assembleCodeGraph';
 import { PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';
 import { CodeChat } from './codeChat';

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { ExplainedError } from '../../core/explainedError';
 import { gate } from '../../core/testing/gate';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
 import { engineProfileOf } from '../model/engineProfile';
 import type { ExplorerNode } from '../model/explorerNode';
 import { Failures } from '../model/failures';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import { describeExplorerError } from './describeExplorerError';
 import { explorerSubtreeIds, findExplorerNode, parseTreeDragIds, validateExplorerMove } from './explorerTree';
 import { loadProjectTree } from './loadProjectTree';

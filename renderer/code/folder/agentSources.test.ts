@@ -1,9 +1,9 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
 import type { CodeQuery } from '../../agents/codeAgent/codeQueries';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import type { OpenFile } from '../model/openFile';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import { AgentSources } from './agentSources';
 
 async function openFolder(unsaved: Record<string, string> = {}) {

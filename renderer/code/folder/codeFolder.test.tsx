@@ -1,12 +1,12 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import { gate } from '../../core/testing/gate';
 import { PresentationProvider } from '../../plugins/workspaces/presentation';
 import type { ProjectPluginContext } from '../../plugins/workspaces/projectPluginContext';
 import { createProject, type Project, withCodeSourceRoot } from '../../projects/model/project';
+import { MockScopedFileSystem } from '../../withoutHost/mockScopedFileSystem';
 import type { CodeWorkspaceStates, ExplorerFileSystem } from '../model/codeServices';
 import { type CodeWorkspaceState, DEFAULT_EDITOR_PREFERENCES } from '../model/codeWorkspaceState';
 import { ConnectFolderPrompt } from './ConnectFolderPrompt';

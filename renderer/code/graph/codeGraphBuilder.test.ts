@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
 import { createProject } from '../../projects/model/project';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
 import { CodeGraphBuilder } from './codeGraphBuilder';
 import { CodeGraphCache } from './codeGraphCache';
 

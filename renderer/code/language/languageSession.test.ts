@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { LanguageServerStartResult } from '../../../shared/bridge';
 import { gate } from '../../core/testing/gate';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
 import { folderOfTexts } from '../testing/folderOfTexts';
 import { SmallLanguageServer } from '../testing/smallLanguageServer';
 import { LanguageSession } from './languageSession';

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it, vi } from 'vitest';
-import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
+import { memoryUnsavedWork } from '../../withoutHost/memoryUnsavedWork';
 import { applyUnifiedPatches, type ProposedChange } from './applyUnifiedPatches';
 import { GivenTexts } from './givenTexts';
 

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
 import type { ProposedChange } from './applyUnifiedPatches';
 import { patchFolder } from './patchFolder';
 import { buildWholeFileDiff } from './wholeFileDiff';

@@ -2,15 +2,15 @@ import { describe, expect, it, vi } from 'vitest';
 import { installFakeBridge } from '../../core/testing/fakeBridge';
 import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
 import { createProject } from '../../projects/model/project';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
+import { SimulatedTerminal } from '../../withoutHost/simulatedTerminal';
 import type { LineTerminalEvent } from '../model/codeServices';
 import { type CodeWorkspaceState, DEFAULT_EDITOR_PREFERENCES } from '../model/codeWorkspaceState';
 import { CodeWorkspaceStateStore } from './codeWorkspaceStateStore';
 import { DesktopExplorerFileSystem } from './desktopExplorerFileSystem';
 import { DesktopTerminal } from './desktopTerminal';
 import { DesktopLanguageServerService } from './languageServerService';
-import { MemoryExplorerFileSystem } from './memoryExplorerFileSystem';
 import { readSourceFile } from './readSourceFile';
-import { SimulatedTerminal } from './simulatedTerminal';
 
 describe('DesktopExplorerFileSystem', () => {
   it('registers its folder once, and again after a failure', async () => {

@@ -1,5 +1,5 @@
-import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
+import { memoryUnsavedWork } from '../../withoutHost/memoryUnsavedWork';
 import { readSourceFile } from '../services/readSourceFile';
 import { FolderTexts } from '../texts/folderTexts';
 import { KeptTexts } from '../texts/keptTexts';

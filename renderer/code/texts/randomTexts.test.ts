@@ -1,8 +1,8 @@
 import { beforeAll, expect, it, vi } from 'vitest';
-import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
+import { memoryUnsavedWork } from '../../withoutHost/memoryUnsavedWork';
 import { loadEditorComponent, type Monaco, type SourceEditor } from '../editor/loadEditor';
 import { isFileDirty } from '../model/openFile';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import { folderOfTexts } from '../testing/folderOfTexts';
 import type { FolderTexts } from './folderTexts';
 import { keepLineEnds } from './lineEnds';

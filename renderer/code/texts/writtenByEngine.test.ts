@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
 import { folderOfTexts } from '../testing/folderOfTexts';
 
 const own = `; Engine configuration file.

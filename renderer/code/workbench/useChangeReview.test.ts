@@ -1,10 +1,10 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, onTestFinished } from 'vitest';
 import type { ChatMessage } from '../../agents/sessions/chatMessage';
-import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
 import { setCurrentLanguage } from '../../text';
+import { MemoryExplorerFileSystem } from '../../withoutHost/memoryExplorerFileSystem';
+import { memoryUnsavedWork } from '../../withoutHost/memoryUnsavedWork';
 import { GivenTexts } from '../patches/givenTexts';
-import { MemoryExplorerFileSystem } from '../services/memoryExplorerFileSystem';
 import { useChangeReview } from './useChangeReview';
 
 it('says in the user’s language why a change can’t be compared', async () => {

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { createMemoryAdapters } from '../../withoutHost';
 import { invokeDesktop, isDesktop, onApiEvent } from '../desktopBridge';
 import { installFakeBridge } from '../testing/fakeBridge';
 import { createDesktopAdapters } from './desktopAdapters';
@@ -12,7 +13,7 @@ describe('the page without a host', () => {
 
   it('runs programs that end by themselves', async () => {
     vi.useFakeTimers();
-    const { processRunner } = createDesktopAdapters({ useDesktop: false });
+    const { processRunner } = createMemoryAdapters();
     const handle = await processRunner.spawn({ processId: 'any' });
     const exit = processRunner.wait(handle);
     expect(await processRunner.isRunning(handle)).toBe(true);
@@ -39,7 +40,7 @@ describe('the page with a host', () => {
       if (op === 'userDataDir') return { path: '/data' };
       throw new Error('Path is outside the allowed scope: /etc');
     });
-    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    const { scopedFs } = createDesktopAdapters();
     expect(await scopedFs.readTextFile('/a')).toBe('text');
     expect(await scopedFs.selectDirectory()).toBeNull();
     expect(await scopedFs.appDataDir()).toBe('/data');
@@ -62,7 +63,7 @@ describe('the page with a host', () => {
       else written.set(String(path), [...before, contents ?? bytes ?? '']);
       return { path };
     });
-    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    const { scopedFs } = createDesktopAdapters();
     const text = `한${'😀'.repeat(600_000)}`;
     const bytes = Uint8Array.from({ length: 1_100_000 }, (_, index) => index % 251);
     await Promise.all([
@@ -84,7 +85,7 @@ describe('the page with a host', () => {
 
   it('sends all that is left of a long file when the page goes', async () => {
     const host = installFakeBridge(() => new Promise(() => {}));
-    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    const { scopedFs } = createDesktopAdapters();
     void scopedFs.writeTextFile('/parts.json', ['[1,', '2,', '3,', '4]']);
     expect(host.calls.map(({ op }) => op)).toEqual(['sendAhead']);
     window.dispatchEvent(new Event('beforeunload'));
@@ -100,7 +101,7 @@ describe('the page with a host', () => {
       const left = rest[args.name as keyof typeof rest];
       return { part: left.shift(), isLast: left.length === 0 };
     });
-    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    const { scopedFs } = createDesktopAdapters();
     const { readTextFile, readFileBytes, listDir } = scopedFs;
     expect(await Promise.all([readTextFile('/a.json'), readFileBytes('/a.glb'), listDir('/')])).toEqual([
       '["한"]',
@@ -117,7 +118,7 @@ describe('the page with a host', () => {
       if (sourcePath === '/gone.glb') throw new Error('There is no such file.');
       return { path: targetPath };
     });
-    const { scopedFs } = createDesktopAdapters({ useDesktop: true });
+    const { scopedFs } = createDesktopAdapters();
     const fetched = () => host.calls.flatMap(({ op, args }) => (op === 'downloadToFile' ? args.path : []));
     const [first, second] = ['/a.glb', '/b.glb'].map((path) => scopedFs.downloadToFile('https://x/a', path));
     await vi.waitFor(() => expect(fetched()).toEqual(['/a.glb']));
@@ -141,7 +142,7 @@ describe('the page with a host', () => {
       { launched: false, pid: null, error: 'Not installed' },
     ];
     const host = installFakeBridge(() => answers.shift());
-    const { processRunner } = createDesktopAdapters({ useDesktop: true });
+    const { processRunner } = createDesktopAdapters();
     const handle = await processRunner.spawn({ processId: 'quorvel_code', args: ['/project'] });
     expect(handle).toMatchObject({ pid: 42, handleId: expect.stringMatching(/^proc_\d+_/) });
     expect(host.argsOf('launchWorkbench')).toEqual([{ root: '/project' }]);

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
-import { MockScopedFileSystem } from '../ports/mockScopedFileSystem';
+import { MockScopedFileSystem } from '../../withoutHost/mockScopedFileSystem';
 import { FaultyFileSystem } from './faultyFileSystem';
 
 describe('MockScopedFileSystem', () => {

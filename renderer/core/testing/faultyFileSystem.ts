@@ -1,5 +1,5 @@
 import type { FsDownloadResult } from '../../../shared/bridge';
-import { MockScopedFileSystem } from '../ports/mockScopedFileSystem';
+import { MockScopedFileSystem } from '../../withoutHost/mockScopedFileSystem';
 import type { TextContents } from '../ports/scopedFileSystem';
 
 const failure = (code: string, text: string) => Object.assign(new Error(`${code}: ${text}`), { code });

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ApiError } from '../../core/api/apiError';
+import { MockThreeDGenerationService } from '../../withoutHost/mockThreeDGenerationService';
 import { startGenerationApp } from '../testing/generationApp';
 import { HttpThreeDGenerationService } from './httpThreeDGenerationService';
-import { MockThreeDGenerationService } from './mockThreeDGenerationService';
 import { resolveResultUrlForFormat } from './resultUrl';
 import { ThreeDHistoryContent } from './threeDRecords';
 

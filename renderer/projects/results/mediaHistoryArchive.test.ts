@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SessionStore } from '../../core/sessionStore';
 import { FaultyFileSystem } from '../../core/testing/faultyFileSystem';
-import { MemoryMediaHistory } from '../memory/memoryMediaHistory';
+import { MemoryMediaHistory } from '../../withoutHost/memoryMediaHistory';
 import type { GenerationContext } from '../model/generationContext';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistory';
 import { createProject, type Project, withProjectSettings } from '../model/project';

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
-import { MockScopedFileSystem } from '../../core/ports/mockScopedFileSystem';
+import { MockScopedFileSystem } from '../../withoutHost/mockScopedFileSystem';
 import { createProject } from '../model/project';
 import { createWorkChannelRecord } from '../model/workChannel';
 import { fileCategoryOf, ProjectArtifactLister } from './projectArtifactLister';

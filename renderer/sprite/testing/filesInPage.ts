@@ -1,7 +1,7 @@
 /// <reference path="./packages.d.ts" />
 // What the browser does for the sprite editor's files: `e2e/spriteFiles.test.ts` opens this in a page.
 import gifenc from 'gifenc';
-import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
+import { memoryUnsavedWork } from '../../withoutHost/memoryUnsavedWork';
 import { clearDraft, restoreDraft, saveDraft } from '../archive/draft';
 import { applyCleanupToFrames } from '../cleanup/applyCleanup';
 import { clearCleanupPreview, refreshCleanupPreview } from '../cleanup/cleanupPreview';

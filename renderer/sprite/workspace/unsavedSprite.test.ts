@@ -1,8 +1,8 @@
 // @vitest-environment node
 import '../testing/canvasInNode';
 import { expect, it, vi } from 'vitest';
-import { memoryUnsavedWork } from '../../core/ports/unsavedWork';
 import { UnsavedCopy } from '../../core/unsavedCopy';
+import { memoryUnsavedWork } from '../../withoutHost/memoryUnsavedWork';
 import { paintCanvas } from '../document/canvas';
 import { SpriteEditorStore } from '../state/spriteEditorStore';
 import { UnsavedSprite } from './unsavedSprite';

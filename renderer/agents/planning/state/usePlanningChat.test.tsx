@@ -7,12 +7,12 @@ import { FaultyFileSystem } from '../../../core/testing/faultyFileSystem';
 import { gate } from '../../../core/testing/gate';
 import { GenerationUnanswered } from '../../../plugins/generation/generationErrors';
 import { createProject } from '../../../projects/model/project';
+import { MemoryChatSessionStore } from '../../../withoutHost/memoryChatSessionStore';
 import type { ComposerMessage } from '../../composer/buildComposerMessage';
 import { keepDraft, keptDraft, sendDraft } from '../../composer/keptDrafts';
 import { MockPlanningAgent } from '../../offline/mockPlanningAgent';
 import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
 import { type ChatSessionStore, chatScopeKey } from '../../sessions/chatSession';
-import { MemoryChatSessionStore } from '../../sessions/memoryChatSessionStore';
 import {
   type PlanCurationReply,
   type PlanningDocument,

@@ -1,9 +1,9 @@
 import { act, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { memoryUnsavedWork } from '../../../core/ports/unsavedWork';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { type AppServices, ServicesProvider } from '../../../core/services';
+import { memoryUnsavedWork } from '../../../withoutHost/memoryUnsavedWork';
 import { ProjectDangerDialogStore } from '../../model/dialogStores';
 import { createProject, type Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { startLinkedApp } from '../../../boot/testing/startLinkedApp';
-import { memoryUnsavedWork } from '../../../core/ports/unsavedWork';
+import { memoryUnsavedWork } from '../../../withoutHost/memoryUnsavedWork';
 import { ProjectCoverStore } from '../../covers/projectCoverStore';
 import type { Project } from '../../model/project';
 import { loadUploadedCovers } from '../../model/projectCovers';

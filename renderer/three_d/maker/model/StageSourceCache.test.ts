@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { MockScopedFileSystem } from '../../../core/ports/mockScopedFileSystem';
+import { MockScopedFileSystem } from '../../../withoutHost/mockScopedFileSystem';
 import { StageSourceCache } from './StageSourceCache';
 
 let made = 0;

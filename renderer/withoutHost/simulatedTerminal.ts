@@ -1,5 +1,5 @@
-import type { PtyShell, TerminalLine, TerminalSnapshot } from '../../../shared/bridge';
-import type { CodeTerminal, CodeTerminalSession, LineTerminalEvent } from '../model/codeServices';
+import type { PtyShell, TerminalLine, TerminalSnapshot } from '../../shared/bridge';
+import type { CodeTerminal, CodeTerminalSession, LineTerminalEvent } from '../code/model/codeServices';
 
 const SIMULATED_COMMANDS: ReadonlyMap<string, readonly string[]> = new Map([
   ['help', ['Available: help, ls, pwd, echo <text>, clear']],

@@ -1,7 +1,7 @@
-import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import { nowIso } from '../../projects/model/recordValues';
-import { keepResult, type ResultPlace } from './keepResult';
-import type { MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from './mediaGeneration';
+import { keepResult, type ResultPlace } from '../plugins/generation/keepResult';
+import type { MediaGenerateRequest, MediaGenerateResult, MediaGeneration } from '../plugins/generation/mediaGeneration';
+import type { MediaHistoryEntry, MediaHistoryOutput } from '../projects/model/mediaHistory';
+import { nowIso } from '../projects/model/recordValues';
 
 const DELAY_MS = 900;
 const DURATIONS = ['0:08', '0:45', '1:30', '2:10', '3:10'];

@@ -8,7 +8,7 @@ import {
   type CreditService,
   type CreditTransaction,
   checkAgainst,
-} from './creditService';
+} from '../account/credits/creditService';
 
 const USER_ID = 'user_dev_001';
 const RENEWAL_MS = 30 * 24 * 60 * 60 * 1000;

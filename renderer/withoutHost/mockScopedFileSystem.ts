@@ -1,5 +1,5 @@
-import type { FsBase64Contents, FsDirectoryEntry, FsDownloadResult, FsStat } from '../../../shared/bridge';
-import type { ScopedFileSystem, TextContents } from './scopedFileSystem';
+import type { FsBase64Contents, FsDirectoryEntry, FsDownloadResult, FsStat } from '../../shared/bridge';
+import type { ScopedFileSystem, TextContents } from '../core/ports/scopedFileSystem';
 
 const USER_DATA = '/mock/userData';
 const VAULT_CACHE = `${USER_DATA}/vault-cache`;

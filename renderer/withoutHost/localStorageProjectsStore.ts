@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { Project } from '../model/project';
+import { Project } from '../projects/model/project';
 
 const StoredProjectList = z.object({ schemaVersion: z.literal(1), projects: z.array(Project) });
 type StoredProjectList = z.infer<typeof StoredProjectList>;

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { createProject, withProjectDetails } from '../model/project';
+import { createProject, withProjectDetails } from '../projects/model/project';
 import { LocalStorageProjectsStore } from './localStorageProjectsStore';
 import { MockDatabase } from './mockDatabase';
 import {

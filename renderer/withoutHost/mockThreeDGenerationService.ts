@@ -1,7 +1,5 @@
-import type { GenerationContext } from '../../projects/model/generationContext';
-import { nowIso } from '../../projects/model/recordValues';
-import { keepResult, type ResultPlace } from '../generation/keepResult';
-import { modelEntry } from './modelFiles';
+import { keepResult, type ResultPlace } from '../plugins/generation/keepResult';
+import { modelEntry } from '../plugins/threeD/modelFiles';
 import type {
   AnimationRetargetRequest,
   AutoRigRequest,
@@ -12,14 +10,16 @@ import type {
   ThreeDGeneration,
   ThreeDHistoryOptions,
   ThreeDOperationResult,
-} from './threeDGeneration';
+} from '../plugins/threeD/threeDGeneration';
 import {
   type AnimationPresetCatalog,
   type RigCatalog,
   ThreeDHistoryContent,
   type ThreeDHistoryItem,
   type ThreeDHistoryPage,
-} from './threeDRecords';
+} from '../plugins/threeD/threeDRecords';
+import type { GenerationContext } from '../projects/model/generationContext';
+import { nowIso } from '../projects/model/recordValues';
 
 const DELAY_MS = 1_800;
 const MODEL_URL = '/models/character.fbx';

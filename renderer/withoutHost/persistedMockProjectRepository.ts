@@ -1,5 +1,5 @@
-import type { Project } from '../model/project';
-import type { ProjectRepository } from '../model/repositories';
+import type { Project } from '../projects/model/project';
+import type { ProjectRepository } from '../projects/model/repositories';
 import type { LocalStorageProjectsStore } from './localStorageProjectsStore';
 
 /** Keeps the projects of a page without the desktop shell over its reloads; nothing else of them is kept. */

@@ -1,8 +1,8 @@
-import { parseAsset } from '../model/asset';
-import { parseFolder } from '../model/folder';
-import { parseProject } from '../model/project';
-import { parseQueueJob } from '../model/queueJob';
-import { parseWorkChannel } from '../model/workChannel';
+import { parseAsset } from '../projects/model/asset';
+import { parseFolder } from '../projects/model/folder';
+import { parseProject } from '../projects/model/project';
+import { parseQueueJob } from '../projects/model/queueJob';
+import { parseWorkChannel } from '../projects/model/workChannel';
 
 /** What a page without the desktop shell has to show. */
 

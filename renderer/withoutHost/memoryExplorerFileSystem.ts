@@ -1,7 +1,7 @@
-import type { FsDirectoryEntry, FsStat } from '../../../shared/bridge';
-import { compareText } from '../../text';
-import { assertExplorerEntryName, codeFilePath, pathBaseName } from '../model/codePaths';
-import type { ExplorerFileSystem } from '../model/codeServices';
+import type { FsDirectoryEntry, FsStat } from '../../shared/bridge';
+import { assertExplorerEntryName, codeFilePath, pathBaseName } from '../code/model/codePaths';
+import type { ExplorerFileSystem } from '../code/model/codeServices';
+import { compareText } from '../text';
 
 const normalized = (path: string): string => path.replace(/[\\/]+/g, '/').replace(/(?<=.)\/$/, '') || '/';
 const isAtOrBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`);

@@ -1,9 +1,9 @@
 /** The repositories over `MockDatabase`. */
-import type { Artifact } from '../model/artifact';
-import type { Asset } from '../model/asset';
-import type { Folder } from '../model/folder';
-import type { Project } from '../model/project';
-import type { QueueJob } from '../model/queueJob';
+import type { Artifact } from '../projects/model/artifact';
+import type { Asset } from '../projects/model/asset';
+import type { Folder } from '../projects/model/folder';
+import type { Project } from '../projects/model/project';
+import type { QueueJob } from '../projects/model/queueJob';
 import type {
   ArtifactRepository,
   AssetRepository,
@@ -11,9 +11,9 @@ import type {
   JobQueue,
   ProjectRepository,
   WorkChannelRepository,
-} from '../model/repositories';
-import { upsertById } from '../model/upsertById';
-import type { WorkChannel } from '../model/workChannel';
+} from '../projects/model/repositories';
+import { upsertById } from '../projects/model/upsertById';
+import type { WorkChannel } from '../projects/model/workChannel';
 import type { MockDatabase } from './mockDatabase';
 
 const ofProject = (projectId: string) => (record: { projectId?: string }) => record.projectId === projectId;

@@ -1,4 +1,9 @@
-import { type ChatContext, type ChatSessionStore, type ChatSessions, chatScopeKey } from './chatSession';
+import {
+  type ChatContext,
+  type ChatSessionStore,
+  type ChatSessions,
+  chatScopeKey,
+} from '../agents/sessions/chatSession';
 
 /** Keeps conversations as long as the page lives. */
 export class MemoryChatSessionStore implements ChatSessionStore {

@@ -1,8 +1,11 @@
 import { z } from 'zod';
-import { openExternalUrl } from '../../core/routes/openExternalUrl';
-import type { SubscriptionOverview } from '../billing/subscription';
-import type { CreditUsageEntry } from '../credits/creditHistory';
-import type { AuthService, DetectedRegion, OAuthProvider, RegionValidation, SignUpRequest } from './authService';
+import type {
+  AuthService,
+  DetectedRegion,
+  OAuthProvider,
+  RegionValidation,
+  SignUpRequest,
+} from '../account/auth/authService';
 import {
   type AccountProfile,
   type AuthSession,
@@ -10,8 +13,11 @@ import {
   entitlementsForPlan,
   formatPlanLabel,
   type NotificationPreferences,
-} from './member';
-import { webPageUrl } from './webPages';
+} from '../account/auth/member';
+import { webPageUrl } from '../account/auth/webPages';
+import type { SubscriptionOverview } from '../account/billing/subscription';
+import type { CreditUsageEntry } from '../account/credits/creditHistory';
+import { openExternalUrl } from '../core/routes/openExternalUrl';
 
 const STORAGE_KEY = 'quorvel_mock_auth_v1';
 const MOCK_DOMAIN = 'mock.quorvel.example';

@@ -1,5 +1,5 @@
-import type { CodeWorkspaceScope, CodeWorkspaceStates } from '../model/codeServices';
-import type { CodeWorkspaceState } from '../model/codeWorkspaceState';
+import type { CodeWorkspaceScope, CodeWorkspaceStates } from '../code/model/codeServices';
+import type { CodeWorkspaceState } from '../code/model/codeWorkspaceState';
 
 const keyOf = ({ projectId, pluginType }: CodeWorkspaceScope) => `${projectId}:${pluginType}`;
 

@@ -1,6 +1,6 @@
-import type { GenerationContext } from '../model/generationContext';
-import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../model/mediaHistory';
-import { mediaHistoryRevisionStore } from '../model/revisionStores';
+import type { GenerationContext } from '../projects/model/generationContext';
+import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../projects/model/mediaHistory';
+import { mediaHistoryRevisionStore } from '../projects/model/revisionStores';
 
 /** The histories of a page without the desktop shell: they last as long as the page, and no file is saved. */
 export class MemoryMediaHistory implements MediaHistory {

@@ -1,4 +1,4 @@
-import type { ProcessHandle, ProcessRunner, ProcessSpec } from './processRunner';
+import type { ProcessHandle, ProcessRunner, ProcessSpec } from '../core/ports/processRunner';
 
 const RUN_TIME_MS = 1500;
 
