@@ -6,7 +6,7 @@ const LONGEST_TIMEOUT_MS = 600_000;
 export interface RequestScope {
   signal: AbortSignal;
   requestId: string;
-  /** Releases the timer and the caller's signal. */
+  /** Clears the timer. */
   dispose(): void;
 }
 
@@ -15,18 +15,11 @@ export function createRequestScope(options: RequestOptions, defaultTimeoutMs: nu
   if (!Number.isFinite(timeoutMs) || timeoutMs <= 0 || timeoutMs > LONGEST_TIMEOUT_MS) {
     throw new Error('Invalid request timeout');
   }
-  const controller = new AbortController();
-  const caller = options.signal;
-  const followCaller = () => controller.abort(caller?.reason);
-  if (caller?.aborted) followCaller();
-  else caller?.addEventListener('abort', followCaller, { once: true });
-  const timer = setTimeout(() => controller.abort(new DOMException('Request timed out', 'TimeoutError')), timeoutMs);
+  const timeout = new AbortController();
+  const timer = setTimeout(() => timeout.abort(new DOMException('Request timed out', 'TimeoutError')), timeoutMs);
   return {
-    signal: controller.signal,
+    signal: AbortSignal.any([timeout.signal, ...(options.signal ? [options.signal] : [])]),
     requestId: options.requestId ?? crypto.randomUUID(),
-    dispose() {
-      clearTimeout(timer);
-      caller?.removeEventListener('abort', followCaller);
-    },
+    dispose: () => clearTimeout(timer),
   };
 }
