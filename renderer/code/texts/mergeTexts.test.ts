@@ -64,6 +64,7 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
     script(jump, duck.replace('down()', 'down(2)')),
     script(jump, softDuck.replace('down()', 'down(2)')),
   ],
+  ['changes a line that is there twice', 'double it', script(jump, `${duck}\tland()\n`), null],
   ['changes a line that is there twice', 'change it, too', script(jump, duck.replace('land()', 'land(3)')), null],
   [
     'changes a line that is there twice',

@@ -65,13 +65,15 @@ function mergeLines(old: Lines, their: Lines, mine: Lines): Lines | null {
   for (const [place, change] of changes.entries()) {
     const { at, count, lines } = change;
     const before = changes[place - 1];
-    if (before?.at === at && before.count === count && areSame(before.lines, lines)) continue;
-    if (before && !haveBothTheirPlace(old, before, change)) {
-      const head = before.at === at && count === 1 && joinHeads(old[at]!, lines, before.lines);
-      if (!head) return null;
-      merged[merged.length - 1] = head;
-      continue;
+    if (before?.at === at && before.count === count) {
+      if (areSame(before.lines, lines)) continue;
+      const head = joinHeads(old.slice(at, next), before.lines, lines);
+      if (head) {
+        merged[merged.length - 1] = head;
+        continue;
+      }
     }
+    if (before && !haveBothTheirPlace(old, before, change)) return null;
     for (const line of [...old.slice(next, at), ...lines]) merged.push(line);
     next = at + count;
   }
@@ -79,27 +81,29 @@ function mergeLines(old: Lines, their: Lines, mine: Lines): Lines | null {
 }
 
 /**
- * Whether two changes are of different lines. New lines beside others that are new, or gone, could belong above or below them,
- * unless they are whole functions.
+ * Whether two changes are of different lines. Beside a line that is rewritten there is room for others, if none of them is a
+ * copy of it. But new lines beside others that are new, or gone, could belong above or below them, unless they are whole
+ * functions.
  */
 function haveBothTheirPlace(old: Lines, above: LineChange, below: LineChange): boolean {
   const end = above.at + above.count;
   if (end !== below.at) return end < below.at;
   const both = [above, below];
-  const isRewritten = both.some(
-    ({ at, count, lines }) => count > 0 && lines.length > 0 && !old.slice(at, at + count).some(isKey),
-  );
+  const isRewritten = both.some(({ at, count, lines }, place) => {
+    const isCopied = (line: string) => both[1 - place]!.lines.includes(line);
+    return count > 0 && lines.length > 0 && !old.slice(at, at + count).some((line) => isKey(line) || isCopied(line));
+  });
   const areWhole = both.every(({ lines }) => lines.every((line) => isKey(line) || isBlank(line)));
   return isRewritten || areWhole || both.every(({ count }) => count > 0);
 }
 
 /** Each word in the head of a scene's section is a setting of its own, and an engine adds some when it saves. */
-function joinHeads(old: string, their: Lines, mine: Lines): string | null {
-  const heads = [[old], their, mine].map(([head = '', ...others]) =>
-    others.length === 0 && /^\[.* /.test(head) ? head.split(/(?= |\]$)/) : [],
+function joinHeads(...heads: readonly Lines[]): string | null {
+  const [old, one, other] = heads.map(([head = '', ...others]) =>
+    others.length === 0 && /^\[.* /.test(head) ? head.split(/(?= |\]$)/) : null,
   );
-  if (heads.some((words) => words.length === 0)) return null;
-  return mergeLines(heads[0]!, heads[1]!, heads[2]!)?.join('') ?? null;
+  const words = old && one && other && mergeLines(old, one, other);
+  return words ? words.join('') : null;
 }
 
 const areSame = (one: Lines, other: Lines) =>
