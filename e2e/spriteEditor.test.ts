@@ -303,6 +303,15 @@ it('saves to the history again and again, and asks before unsaved work is left',
   await panel('Meta');
   expect(await app.page.getByRole('textbox', { name: 'Notes' }).inputValue()).toBe('Left foot');
   await button('Delete event: footstep').waitFor();
+
+  const white = new PNG({ width: 8, height: 8 });
+  white.data.fill(255);
+  writeFileSync(join(projects.first.folder, 'sprite-editor/walk (2).png'), PNG.sync.write(white));
+  await panel('History');
+  const preview = app.page.locator('.rightpanel__body canvas').first();
+  const middle = () =>
+    preview.evaluate((canvas: HTMLCanvasElement) => canvas.getContext('2d')?.getImageData(36, 36, 1, 1).data.join());
+  await waitFor(async () => (await middle()) === '255,255,255,255', 'the picture that another program has changed');
 });
 
 /** The copy of what isn't saved, as far as it is on the disk. */
