@@ -127,15 +127,10 @@ export class UnsavedCopies {
     return open;
   }
 
-  /** Given a folder, not while that is away: somebody has left with its disk, and others close what stayed open. */
+  /** Removes a copy, unless the project's folder is missing, as with an unplugged drive: nobody could save the work then. */
   private drop(work: string, folder?: unknown): Promise<void> {
     return this.inTurn(work, async () => {
-      const isThere = (path: string) =>
-        access(path).then(
-          () => true,
-          () => false,
-        );
-      if (typeof folder === 'string' && !(await isThere(folder))) return;
+      if (typeof folder === 'string' && (await isMissing(folder))) return;
       // The index goes first: what is left without it doesn't count as a copy.
       await remove(join(this.folder(), work, INDEX));
       await remove(join(this.folder(), work));
@@ -153,6 +148,12 @@ export class UnsavedCopies {
     return now;
   }
 }
+
+const isMissing = (folder: string): Promise<boolean> =>
+  access(folder).then(
+    () => false,
+    () => true,
+  );
 
 /** An atomic write: the file is whole or absent, also after a power cut. */
 async function writeWhole(path: string, contents: string | Uint8Array): Promise<void> {

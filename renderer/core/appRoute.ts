@@ -13,7 +13,6 @@ export type AppRoute =
   | { name: 'project'; projectId: string; tab: ProjectTab; workspaceTab: WorkspaceTab; pluginType?: string }
   | { name: 'workchannel'; projectId: string; workChannelId: string }
   | { name: 'global'; section: GlobalSection }
-  /** The page of prices begins at its packs of credits for who has too few. */
   | { name: 'account'; tab: AccountTab }
   /** Any other address; `search` has no leading "?". */
   | { name: 'public'; pathname: string; search: string };

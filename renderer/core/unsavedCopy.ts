@@ -14,9 +14,9 @@ type Bytes = Uint8Array | Promise<Uint8Array>;
 export interface UnsavedContents {
   /** Becomes JSON. */
   index: unknown;
-  /** By names that never stand for anything else: each is written once, when it is new. */
+  /** By name. A piece never changes under its name, and so is written only once. */
   pieces: ReadonlyMap<string, () => Bytes>;
-  /** Where the work belongs: nobody can save it while this folder is away, and so the copy stays. */
+  /** The project's folder. While it is missing nobody can save, and leaving the page doesn't discard the copy. */
   folder?: string;
   /** Not discarded when the page is left without saving: the next start needs it. */
   outlivesPage?: boolean;

@@ -161,7 +161,7 @@ export interface KeepUnsavedWorkArgs extends UnsavedWorkArgs {
   pieces: { name: string; bytes: Uint8Array }[];
   /** All pieces that the index needs; others are removed. */
   uses?: string[];
-  /** Where the work belongs. While this folder is away, leaving the page without saving doesn't discard the copy. */
+  /** The project's folder. While it is missing, leaving the page without saving doesn't discard the copy. */
   folder?: string;
   /** Never discarded with the page: the next start needs it. */
   outlivesPage?: boolean;

@@ -10,7 +10,7 @@ const REFUSALS_AT_THE_END = 2;
 export interface AuthRetryOptions {
   /** Ends the session in the page; called at most once in a session epoch. */
   onAuthFailure(): void;
-  /** Calls `end` when the page can let the session go: now, later or never. Asked for each request that finds it over. */
+  /** Called for each request that finds the session expired. Unsaved work may delay `end`, which ends it in the page. */
   letGo?(end: () => void): void;
   /** Requests that belong to no session: signing in, out and up. */
   skipPaths: ReadonlySet<string>;

@@ -44,7 +44,7 @@ export function parseResponseBody(text: string): unknown {
   }
 }
 
-/** What the service says of a failure; nothing when it names only the status. */
+/** The reply's own message about a failure, if it has one. */
 function reasonOf(body: unknown): string | undefined {
   const { message, detail } = Object(body) as Record<string, unknown>;
   return [message, detail].find((text) => typeof text === 'string' && text !== '') as string | undefined;

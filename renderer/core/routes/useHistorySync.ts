@@ -42,7 +42,7 @@ export function useHistorySync(): void {
       const route = readAddress();
       const { route: shown } = NavigationStore.getState();
       if (addressOf(route) === addressOf(shown)) return;
-      // The entry that was stepped to names the screen that is still there.
+      // The browser shows the new address already: the old one comes back until the guards agree.
       writeAddress(shown, true);
       guardedNavigate(() => {
         apply(route);

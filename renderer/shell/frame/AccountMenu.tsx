@@ -15,7 +15,7 @@ interface AccountMenuProps {
   onAccount(): void;
   onPricing(): void;
   onSignOut(): Promise<void>;
-  /** Runs the sign-out now, later or never: it closes every screen. */
+  /** Calls the sign-out once unsaved work is saved or discarded; never when people cancel. */
   guardSignOut(signOut: () => void): void;
 }
 
