@@ -67,6 +67,19 @@ export const shell: FeatureLiterals = {
       '다른 프로그램이 이 파일이나 폴더를 사용 중입니다',
       'Un autre programme utilise ce fichier ou dossier',
     ],
+    [
+      'There already is a file or folder with this name',
+      '같은 이름의 파일이나 폴더가 이미 있습니다',
+      'Il existe déjà un fichier ou un dossier de ce nom',
+    ],
+    ['This name is too long', '이름이 너무 깁니다', 'Ce nom est trop long'],
+    ['The disk does not accept this name', '디스크에서 사용할 수 없는 이름입니다', 'Le disque n’accepte pas ce nom'],
+    [
+      'This file is too large to be opened',
+      '파일이 너무 커서 열 수 없습니다',
+      'Ce fichier est trop volumineux pour être ouvert',
+    ],
+    ['This program could not be started', '프로그램을 시작할 수 없습니다', 'Ce programme n’a pas pu être démarré'],
   ],
   korean: [
     ['Home', '홈'],
