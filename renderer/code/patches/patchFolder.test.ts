@@ -55,7 +55,7 @@ class TestFolder extends MemoryExplorerFileSystem {
   }
 
   private note(path: string): void {
-    if (this.refuses(path)) throw new Error(`EACCES: ${path}`);
+    if (this.refuses(path)) throw new Error(`EACCES: '${path}'`);
     this.written.push(path.slice('/game/'.length));
   }
 }
@@ -89,7 +89,7 @@ describe('patchFolder', () => {
   it.each(['lib/new/n.gd', 'old.gd', 'b.gd', 'a.gd'])('gives everything back when %s refuses', async (refused) => {
     const fs = await new TestFolder(texts).fill();
     fs.refuses = (path) => path === `/game/${refused}`;
-    await expect(patchFolder({ fs, rootPath: '/game/' }, changes)).rejects.toThrow(`EACCES: /game/${refused}`);
+    await expect(patchFolder({ fs, rootPath: '/game/' }, changes)).rejects.toThrow(`EACCES: '/game/${refused}'`);
     expect(await fs.contents()).toEqual(texts);
   });
 
@@ -115,7 +115,7 @@ describe('patchFolder', () => {
     const fs = await new TestFolder(texts).fill();
     fs.refuses = (path) => path === '/game/a.gd';
     const moved = [change('b.gd', 'b\n', null), change('b.gd/c.gd', null, 'c'), change('a.gd', 'a\n', 'A\n')];
-    await expect(patchFolder({ fs, rootPath: '/game' }, moved)).rejects.toThrow('EACCES: /game/a.gd');
+    await expect(patchFolder({ fs, rootPath: '/game' }, moved)).rejects.toThrow("EACCES: '/game/a.gd'");
     expect(await fs.contents()).toEqual(texts);
   });
 
@@ -124,7 +124,7 @@ describe('patchFolder', () => {
     fs.refuses = (path) => path === '/game/a.gd' || (path === '/game/old.gd' && fs.written.includes('old.gd'));
     const list = [change('old.gd', 'old\n', 'new'), change('b.gd', 'b\n', 'B'), change('a.gd', 'a\n', 'A\n')];
     const attempt = patchFolder({ fs, rootPath: '/game' }, list);
-    await expect(attempt).rejects.toThrow('Could not restore old.gd (EACCES: /game/old.gd).');
+    await expect(attempt).rejects.toThrow('Could not restore old.gd (The system does not allow access: /game/old.gd).');
     expect(await fs.contents()).toEqual({ ...texts, 'old.gd': 'new' });
   });
 

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { errorMessage } from '../../../shared/errorMessage';
+import { plainRefusal } from '../../../shared/systemRefusal';
 import { codeFilePath } from '../model/codePaths';
 import type { ExplorerFileSystem } from '../model/codeServices';
 import { decodeSource, MAX_SOURCE_BYTES } from '../services/readSourceFile';
@@ -85,7 +86,7 @@ export async function takeBackUpdate(folder: Folder, { files, newFolders }: Fold
       if (await holds(folder, target, patched)) await put(folder, target, earlier);
     } catch (failure) {
       // The rollback goes on with the other files.
-      failures.unshift(`${target} (${errorMessage(failure)})`);
+      failures.unshift(`${target} (${plainRefusal(errorMessage(failure))})`);
     }
     await removeEmpty(folder, newFolders);
   }
