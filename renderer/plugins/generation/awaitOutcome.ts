@@ -1,3 +1,4 @@
+import { lookAgain } from '../../core/lookAgain';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { correlateStreamEvent, isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, type RequestIdentity } from './generationErrors';
@@ -52,6 +53,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
       };
       let isChecking = false;
       let isInDoubt = false;
+      let connections = 0;
       const closeGap = async () => {
         if (!recheck || isChecking) return;
         isChecking = true;
@@ -82,6 +84,14 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
         log.stream.subscribeConnection(() => {
           isInDoubt = false;
           void closeGap();
+          connections += 1;
+          const connection = connections;
+          // What has ended meanwhile may not be listed yet.
+          void lookAgain(async () => {
+            if (isOver || connection !== connections) return true;
+            log.hasGap = true;
+            return closeGap().then(() => isOver);
+          });
         }),
       );
       signal?.addEventListener('abort', () => settle(() => reject(signal.reason)));

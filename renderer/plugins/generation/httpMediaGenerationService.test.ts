@@ -159,14 +159,13 @@ describe('whose result it is', () => {
 });
 
 describe('while the stream is silent', () => {
-  it('finds a result that was missed as soon as the stream is back', async () => {
+  it('finds a result that was missed once the stream is back, also where the service lists it later', async () => {
     const done = generate();
     await whenRunning();
     app.server.on('GET', HISTORY, () => ({ items: [message(41), message(40, { status: 'pending' })] }));
     app.stream.reopen();
     await vi.waitFor(() => expect(app.server.to(HISTORY)).toHaveLength(1));
     app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
-    app.stream.reopen();
     expect((await done).outputs[0]?.url).toBe(url);
   });
 
