@@ -80,7 +80,7 @@ export interface ChatSessionStore {
   load(context: ChatContext): Promise<ChatSessions | null>;
   /**
    * Never fails: false says that the disk did, and that the same should be tried again. `base` is what whoever saves has read
-   * or saved last: what others have said since then stays. Without it their file is replaced.
+   * or saved last: what others have said since then stays.
    */
   save(context: ChatContext, sessions: ChatSessions, base?: readonly ChatSession[]): Promise<boolean>;
 }

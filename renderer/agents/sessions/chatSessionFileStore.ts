@@ -41,8 +41,6 @@ export class ChatSessionFileStore implements ChatSessionStore {
   private readonly files: AtomicJsonStore;
   /** One for each conversation scope. */
   private readonly turns = new TaskChains();
-  /** What the disk didn't give when somebody asked for it. It is kept beside what they have said since. */
-  private readonly missed = new Map<string, ChatSessions | 'unread'>();
   /** By their paths. */
   private readonly last = new Map<string, LastFile>();
   /** Files whose contents a save may replace. */
@@ -56,54 +54,35 @@ export class ChatSessionFileStore implements ChatSessionStore {
   }
 
   load(context: ChatContext): Promise<ChatSessions | null> {
-    const scope = chatScopeKey(context);
-    return this.turns.run(scope, async () => {
+    return this.turns.run(chatScopeKey(context), async () => {
       const project = await this.findProject(context);
       const files = project && chatFiles(project, context);
       try {
         // A disk that isn't there now may be back before the next save.
         if (!project) throw new Error('The project is out of reach.');
-        const stored = files && (await this.readLatest(files));
-        this.missed.delete(scope);
-        return stored;
+        return files && (await this.readLatest(files));
       } catch (error) {
         console.warn(`Unreadable chat sessions at ${files?.current}; starting fresh.`, error);
-        this.missed.set(scope, 'unread');
         if (files) this.last.delete(files.current);
         return null;
       }
     });
   }
 
-  save(context: ChatContext, sessions: ChatSessions, base?: readonly ChatSession[]): Promise<boolean> {
-    const scope = chatScopeKey(context);
-    return this.turns.run(scope, async () => {
+  save(context: ChatContext, sessions: ChatSessions, base: readonly ChatSession[] = []): Promise<boolean> {
+    return this.turns.run(chatScopeKey(context), async () => {
       const project = await this.findProject(context);
       const files = project && chatFiles(project, context);
       if (!files) return project !== null;
       try {
         await this.keepDamaged(files.current);
-        if (base) await this.join(files, sessions, base);
-        else await this.replace(scope, files, sessions);
+        await this.join(files, sessions, base);
         return true;
       } catch (error) {
         console.warn(`Failed to save chat sessions to ${files.current}`, error);
         return false;
       }
     });
-  }
-
-  private async replace(scope: string, files: ChatFiles, sessions: ChatSessions): Promise<void> {
-    if (this.missed.get(scope) === 'unread') {
-      const stored = await this.read(files);
-      if (stored) this.missed.set(scope, stored);
-      else this.missed.delete(scope);
-    }
-    const missed = this.missed.get(scope);
-    const earlier = missed && missed !== 'unread' ? missed.sessions : [];
-    const all = { ...sessions, sessions: joinSessions(earlier, sessions.sessions, []) };
-    await this.files.save(files.current, toFile(all));
-    this.last.delete(files.current);
   }
 
   /** Leaves in the file what others have said since `base`. */

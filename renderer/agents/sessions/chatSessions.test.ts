@@ -108,7 +108,8 @@ it.each<[string, Partial<ChatContext>, string, string | null]>([
 it('leaves a new conversation empty beside the one that the plugin began with', async () => {
   await store.save(context, saved(session('first')));
   const channel = { ...context, planningWorkChannelId: 'wc_1', legacyWorkChannelId: 'wc_1' };
-  await store.save(channel, { activeSessionId: '', sessions: [] });
+  const { legacyWorkChannelId: _, ...place } = channel;
+  await store.save(place, { activeSessionId: '', sessions: [] });
   expect((await store.load(channel))?.sessions).toEqual([]);
 });
 
@@ -148,6 +149,17 @@ it('joins what was said and deleted on two computers', async () => {
     ['At home', 'a-1', 'home', 'here', 'again'],
     ['d', 'd-1'],
   ]);
+});
+
+it('has a message once, whichever copy of it a computer knows', async () => {
+  const copies = (id: string) => [
+    { ...says(`${id}-1`, 'Hi'), workChannelMessageId: 41 },
+    { ...says(`${id}-2`, 'Hello'), workChannelMessageId: 41 },
+  ];
+  const [hi, hello] = copies('there');
+  await store.save(context, saved(session('s', { messages: [hi!, says('note'), hello!] })));
+  await store.save(context, saved(session('s', { messages: copies('here') })));
+  expect((await store.load(context))?.sessions[0]?.messages.map(({ id }) => id)).toEqual(['here-1', 'note', 'here-2']);
 });
 
 it('keeps what two computers write in the same moment', async () => {

@@ -1,3 +1,4 @@
+import type { ChatMessage } from './chatMessage';
 import type { ChatSession } from './chatSession';
 
 /**
@@ -22,9 +23,16 @@ function joinSession(stored: ChatSession, own: ChatSession, base: ChatSession | 
     ...stored,
     ...Object.fromEntries(changed),
     createdAt: stored.createdAt,
-    messages: joinLists(messages, ({ id }) => id),
+    messages: joinLists(messages, identityOf),
     ...(conversationBlocks.length > 0 && { conversationBlocks }),
   };
+}
+
+/** The service's copy of a text is the same message, and so are its questions, whoever tells them. */
+function identityOf(message: ChatMessage): string {
+  if (message.kind === 'curation') return message.park.parkId;
+  const { id, role, kind, text, workChannelMessageId: turn } = message;
+  return kind === 'text' && turn !== undefined ? `${turn} ${role} ${text.trim()}` : id;
 }
 
 interface Lists<T> {
@@ -52,7 +60,9 @@ function joinLists<T>(
     const [theirs, earlier] = [inFile.get(id), before.get(id)];
     const isChanged = entry !== earlier;
     const now = theirs && (isChanged ? join(theirs, entry, earlier) : theirs);
-    return [now ?? entry, ...(added.get(id) ?? [])];
+    const behind = added.get(id) ?? [];
+    added.delete(id);
+    return [now ?? entry, ...behind];
   });
   return [...(added.get('') ?? []), ...joined];
 }

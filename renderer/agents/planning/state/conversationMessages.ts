@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand';
 import { serviceNow } from '../../../core/api/serviceClock';
 import type { ChatMessage } from '../../sessions/chatMessage';
+import type { ChatSession } from '../../sessions/chatSession';
 import { plain } from './copiesOf';
 import { mergePlanningMessages } from './mergePlanningMessages';
 import type { ConversationParts } from './planningChat';
@@ -22,6 +23,8 @@ export class ConversationMessages {
   edits = 0;
   /** By the clock of the service. What the agent has written since is the last turn's, or that of later ones. */
   lastTurnAt = serviceNow();
+  /** As it was last read or saved. The project may have more by now, which others have said on another computer. */
+  private base: readonly ChatSession[] = [];
   private createdAt = new Date().toISOString();
   private isStored = false;
   private writing: Promise<unknown> = Promise.resolve();
@@ -46,7 +49,9 @@ export class ConversationMessages {
     const { messages } = this.state.getState();
     this.state.setState({ phase: 'reading', messages }, true);
     try {
-      const session = activeSessionOf(await this.parts.chatSessions.load(this.parts.context));
+      const stored = await this.parts.chatSessions.load(this.parts.context);
+      const session = activeSessionOf(stored);
+      this.base = stored?.sessions ?? [];
       this.isStored = session !== undefined;
       this.createdAt = session?.createdAt ?? this.createdAt;
       this.lastTurnAt = Date.parse(session?.updatedAt ?? this.createdAt);
@@ -85,6 +90,11 @@ export class ConversationMessages {
     return this.nextWrite;
   }
 
+  /** Settles once the last write that was asked for has ended. */
+  get written(): Promise<unknown> {
+    return this.nextWrite ?? this.writing;
+  }
+
   private saveLater(): void {
     this.later ??= setTimeout(() => {
       this.later = undefined;
@@ -98,10 +108,11 @@ export class ConversationMessages {
     // Another account may have the project now.
     if (!account.isCurrent()) return false;
     if (!this.isStored && !messages.some(({ role }) => role === 'user')) return true;
-    const sessions = planningSessions(context, { title, createdAt: this.createdAt, messages });
-    const isSaved = await chatSessions.save(context, sessions).catch(() => false);
+    const said = planningSessions(context, { title, createdAt: this.createdAt, messages });
+    const isSaved = await chatSessions.save(context, said, this.base).catch(() => false);
     this.isStored ||= isSaved;
-    if (!isSaved) this.saveLater();
+    if (isSaved) this.base = said.sessions;
+    else this.saveLater();
     return isSaved;
   }
 }

@@ -33,10 +33,12 @@ export function usePlanningHistory(chat: PlanningChat, context: ChatContext) {
     if (isRead) takePages();
   }, [isRead, data, dataUpdatedAt]);
   // What was asked for while a turn ran knows nothing of it.
-  const refresh = useEffectEvent(() => {
-    void refreshQueries(queries, [historyKey, queryKeys.plan.categoryHistory(context.projectId)]);
+  const refresh = useEffectEvent(async () => {
+    // The list of conversations shows what the project has.
+    await chat.messages.written;
+    await refreshQueries(queries, [historyKey, queryKeys.plan.categoryHistory(context.projectId)]);
   });
-  useEffect(() => (isBusy ? () => refresh() : undefined), [isBusy]);
+  useEffect(() => (isBusy ? () => void refresh() : undefined), [isBusy]);
 
   const isReading = said.phase === 'reading';
   const loadError = said.phase === 'failed' ? said.error : null;
