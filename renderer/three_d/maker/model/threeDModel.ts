@@ -89,9 +89,11 @@ const filesOf = ({ model: { content }, animationId }: WantedFile) =>
 
 /** null for a file that would have to be converted first. */
 export function findFile(wanted: WantedFile): string | null {
+  const { model, animationId, format } = wanted;
   const files = filesOf(wanted);
-  if (files) return resolveResultUrlForFormat(files, wanted.format);
-  return (wanted.animationId === null && entryOutputOfFormat(wanted.model.entry, wanted.format)?.url) || null;
+  const told = files && resolveResultUrlForFormat(files, format);
+  // The service may list a new model as running for a while.
+  return told || (animationId === null && entryOutputOfFormat(model.entry, format)?.url) || null;
 }
 
 /** Also where somebody else has asked for it. */

@@ -87,6 +87,14 @@ it('knows a new rig before the service lists it', async () => {
   expect([whyNot('animation', rigged), whyNot('rig', rigged)]).toEqual([null, '이미 리깅된 모델이에요.']);
 });
 
+it('knows the file of a new model that the service still lists as running', async () => {
+  answer('', 70, 'robot.glb');
+  messages = [{ id: 70, status: 'pending', content: { mode: 'image' } }];
+  await work.run(offer(), { kind: 'generate', image: picture, topology: 'quad' });
+  await vi.waitFor(() => expect(work.history.state.getState().isReading).toBe(false));
+  expect(work.knownFile({ model: known(), animationId: null, format: 'glb' })).toBe(urlOf('robot.glb'));
+});
+
 it('knows an animation before the service lists it, and its files', async () => {
   messages = [{ id: 70, content: { mode: 'auto_rig', result: urlOf('rigged.glb') } }];
   await work.history.read(offer().context);
