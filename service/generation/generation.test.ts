@@ -142,6 +142,7 @@ describe('an artwork', () => {
       ['Character portrait of an elf archer', '', /lantern-keeper-portrait\.png$/],
       ['A red potion', '', /alchemist-workshop\.png$/],
       ['A castle on a cliff', 'true', /castle-on-the-cliff\.png$/],
+      ['A forest without characters', '', /forest/],
     ] as const) {
       const { result } = await mina.generate(
         '/plugins/art-generator',

@@ -17,10 +17,14 @@ const speaksOfASet = /\b(sets?|packs?|icons|collection|jeu d|icones|ic√¥nes)\b|Ï
 
 /** Who a prompt may speak of, by the keyword of the pieces that show such a figure. */
 const FIGURES: Record<string, string[]> = {
-  monster: ['monster', 'enemy', 'boss', 'creature', 'golem'],
+  monster: [
+    ...['monster', 'enemy', 'boss', 'creature', 'golem'],
+    ...['dragon', 'zombie', 'skeleton', 'goblin', 'orc', 'troll', 'demon', 'beast'],
+  ],
   character: [
     ...['character', 'portrait', 'person', 'woman', 'man', 'girl', 'boy', 'hero', 'knight', 'warrior', 'archer'],
     ...['elf', 'wizard', 'witch', 'pirate', 'ninja', 'princess', 'pilot', 'courier', 'keeper', 'diver', 'robot'],
+    ...['merchant', 'blacksmith', 'king', 'queen', 'soldier', 'explorer', 'thief', 'astronaut'],
   ],
 };
 

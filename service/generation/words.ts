@@ -190,8 +190,12 @@ const foreign = Object.entries(translations).map(([english, [korean, french]]) =
   french: french.split(', ').map(stem),
 }));
 
+/** "No characters" */
+const ruledOut = /\b(no|without|sans)\s+[\p{L}-]+|\S+\s+없(이|는)/giu;
+
 /** What a text speaks of; ask it with `wordIn`. */
-export function wordsOf(text: string): ReadonlySet<string> {
+export function wordsOf(prompt: string): ReadonlySet<string> {
+  const text = prompt.replace(ruledOut, ' ');
   const written = latinWords(text);
   // "Level up" is "level-up", too.
   const pairs = written.slice(1).map((word, index) => `${written[index]}-${word}`);
