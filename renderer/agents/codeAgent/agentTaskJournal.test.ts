@@ -47,6 +47,16 @@ it('knows the turns of a folder until they have ended', async () => {
   expect(await fs.exists(FILE)).toBe(false);
 });
 
+it('keeps the turns of other computers that share the folder', async () => {
+  const [here, there] = [journal(), journal()];
+  await here.save(entry('a'));
+  await there.save(entry('b'));
+  await Promise.all([here.save(entry('a', { taskId: 't' })), there.save(entry('c'))]);
+  expect((await sessions()).sort()).toEqual(['a', 'b', 'c']);
+  await Promise.all([here.clear(scope, 'a'), there.clear(scope, 'c')]);
+  expect(await sessions()).toEqual(['b']);
+});
+
 it('is nothing that can be written over while the disk does not give it', async () => {
   await journal().save(entry('a'));
   const next = journal();

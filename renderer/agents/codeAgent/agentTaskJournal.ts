@@ -4,7 +4,7 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { readText } from '../../core/readText';
 import { joinStorePath } from '../../projects/model/files/paths';
 import { projectPaths } from '../../projects/model/files/projectPaths';
-import { replaceFile } from '../../projects/model/files/replaceFile';
+import { fileVersion, replaceShared, StaleFileError } from '../../projects/model/files/replaceFile';
 import { TaskChains } from '../../projects/model/files/taskChains';
 import { localRoot } from '../../projects/model/project';
 import type { ProjectRepository } from '../../projects/model/repositories';
@@ -49,61 +49,55 @@ interface AgentTasks {
   isDamaged: boolean;
 }
 
+/** The turns that this run has changed since it began, by the requests that began them; null for those that have ended. */
+type Changes = ReadonlyMap<string, AgentTaskJournalEntry | null>;
+
 const MOST_ENTRIES = 10;
 const NONE: AgentTasks = { entries: [], isDamaged: false };
 
 /**
  * Keeps beside each code plugin of a project how far its turns have come, so that a later start hears the rest. While the
- * file is out of reach everything fails, and nothing is written over it.
+ * file is out of reach everything fails, and nothing is written over it. Computers that share the folder have their turns in
+ * one file, and each changes its own.
  */
 export class AgentTaskJournal {
-  /** What each file holds, or will hold soon. */
-  private readonly entries = new Map<string, Entries>();
-  private readonly written = new Map<string, Entries>();
-  private readonly writes = new TaskChains();
-  private readonly reads = new Map<string, Promise<AgentTasks>>();
-  /** Files that are set aside before another takes their place. */
-  private readonly damaged = new Set<string>();
+  private readonly changes = new Map<string, Changes>();
+  private readonly written = new Map<string, Changes>();
+  /** Reads and writes of one file, one after another. */
+  private readonly turns = new TaskChains();
 
   constructor(
     private readonly fs: ScopedFileSystem,
     private readonly projects: Pick<ProjectRepository, 'getById'>,
   ) {}
 
-  async load(scope: EditorScope): Promise<AgentTasks> {
+  load(scope: EditorScope): Promise<AgentTasks> {
     const key = keyOf(scope);
-    const known = this.entries.get(key);
-    if (known) return { entries: known, isDamaged: false };
-    const reading = this.reads.get(key) ?? this.read(scope).finally(() => this.reads.delete(key));
-    this.reads.set(key, reading);
-    const read = await reading;
-    const since = this.entries.get(key);
-    // The stored turns stay in the file when one is added.
-    if (!since && read.entries.length > 0) this.entries.set(key, read.entries);
-    return { ...read, entries: since ?? read.entries };
+    return this.turns.run(key, async () => {
+      const { entries, isDamaged } = await this.read(scope);
+      return { entries: withChanges(entries, this.changes.get(key)), isDamaged };
+    });
   }
 
   /** Resolves once the disk has it. */
   save(entry: AgentTaskJournalEntry): Promise<void> {
-    // What couldn't be resumed is told by the latest turn alone.
-    return this.change(entry, entry.requestIds[0], (others) =>
-      [entry, ...others.filter(({ failureCode }) => !failureCode)].slice(0, MOST_ENTRIES),
-    );
+    return this.change(entry, startOf(entry), entry);
   }
 
   /** A turn is known by the request that began it. */
   clear(scope: Scope, startId: string): Promise<void> {
-    return this.change(scope, startId, (others) => others);
+    return this.change(scope, startId, null);
   }
 
-  private async change(scope: Scope, startId: string | undefined, next: (others: Entries) => Entries): Promise<void> {
+  private change(scope: Scope, startId: string, entry: AgentTaskJournalEntry | null): Promise<void> {
     const key = keyOf(scope);
-    const { entries } = await this.load(scope);
-    const others = this.entries.get(key) ?? entries;
-    this.entries.set(key, next(others.filter(({ requestIds }) => requestIds[0] !== startId)));
-    await this.writes.run(key, async () => {
-      const latest = this.entries.get(key) ?? [];
-      if (latest === this.written.get(key)) return;
+    const changes = new Map(this.changes.get(key));
+    // The latest stands last.
+    changes.delete(startId);
+    this.changes.set(key, changes.set(startId, entry));
+    return this.turns.run(key, async () => {
+      const latest = this.changes.get(key);
+      if (!latest || latest === this.written.get(key)) return;
       await this.write(scope, latest);
       this.written.set(key, latest);
     });
@@ -116,10 +110,7 @@ export class AgentTaskJournal {
     const text = await readText(this.fs, path);
     if (text !== null) {
       const file = parsed(text, JournalFile, path);
-      if (!file) {
-        this.damaged.add(path);
-        return { entries: [], isDamaged: true };
-      }
+      if (!file) return { entries: [], isDamaged: true };
       const { others, ...latest } = file;
       return { entries: [latest, ...others], isDamaged: false };
     }
@@ -132,15 +123,29 @@ export class AgentTaskJournal {
     return { entries: [{ ...record, pluginType }], isDamaged: false };
   }
 
-  private async write({ localProjectId, pluginType }: Scope, [latest, ...others]: Entries): Promise<void> {
-    const root = await this.projectRoot(localProjectId);
+  private async write(scope: Scope, changes: Changes): Promise<void> {
+    const root = await this.projectRoot(scope.localProjectId);
     if (!root) return;
-    const path = journalPath(root, pluginType);
-    if (this.damaged.has(path)) await this.fs.rename(path, `${path}.unreadable-${Date.now()}`);
-    this.damaged.delete(path);
-    const file = latest && { ...latest, ...(others.length > 0 && { others }) };
-    if (file) await replaceFile(this.fs, path, JSON.stringify(file, null, 2));
-    else await this.fs.delete(path);
+    const path = journalPath(root, scope.pluginType);
+    const known = await fileVersion(this.fs, path);
+    const { entries, isDamaged } = await this.read(scope);
+    if (isDamaged) {
+      await this.fs.rename(path, `${path}.unreadable-${Date.now()}`);
+      return this.write(scope, changes);
+    }
+    const [latest, ...others] = withChanges(entries, changes);
+    if (!latest && known === null) return;
+    const text = latest ? JSON.stringify({ ...latest, ...(others.length > 0 && { others }) }, null, 2) : '';
+    const remove = async (next: string) => {
+      await this.fs.delete(path);
+      await this.fs.delete(next);
+    };
+    try {
+      await replaceShared(this.fs, path, text, known, latest ? undefined : remove);
+    } catch (error) {
+      if (!(error instanceof StaleFileError)) throw error;
+      await this.write(scope, changes);
+    }
   }
 
   private async projectRoot(localProjectId: string): Promise<string | null> {
@@ -158,6 +163,14 @@ function parsed<T>(text: string, schema: z.ZodType<T>, path: string): T | null {
   }
 }
 
+/** The latest first. What couldn't be resumed is told by the latest turn alone. */
+function withChanges(stored: Entries, changes: Changes = new Map()): Entries {
+  const own = [...changes.values()].reverse().filter((entry) => entry !== null);
+  const all = [...own, ...stored.filter((entry) => !changes.has(startOf(entry)))];
+  return all.filter(({ failureCode }, place) => place === 0 || !failureCode).slice(0, MOST_ENTRIES);
+}
+
+const startOf = ({ requestIds: [startId = ''] }: AgentTaskJournalEntry) => startId;
 const keyOf = ({ localProjectId, pluginType }: Scope) => `${localProjectId}:${pluginType}`;
 const journalPath = (root: string, pluginType: string) =>
   joinStorePath(projectPaths.plugin(root, pluginType), FILE_NAME);
