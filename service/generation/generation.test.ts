@@ -167,7 +167,10 @@ describe('an artwork', () => {
 
   it('is transparent on request and takes over the colours of a reference', async () => {
     const mina = await Member.join();
-    const golem = await mina.generate('/plugins/art-generator', artwork('A crystal golem', { background: 'true' }));
+    const golem = await mina.generate(
+      '/plugins/art-generator',
+      artwork('A crystal golem', { background: 'true', imageType: 'photo' }),
+    );
     expect((await sharp(await read(golem.result)).stats()).isOpaque).toBe(false);
 
     const red = new File(

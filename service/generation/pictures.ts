@@ -281,7 +281,10 @@ function boardBehind({ width, height, repeats }: Size & { repeats: number }): Bu
 }
 
 /** Softer colours, grain, and corners that grow dark. */
-async function photographed(picture: Sharp, { width, height }: Size): Promise<Sharp> {
+async function photographed(drawn: Sharp, { width, height }: Size): Promise<Sharp> {
+  const picture = drawn.modulate({ saturation: 0.82 });
+  // Grain would fill what is clear.
+  if (!(await drawn.clone().stats()).isOpaque) return picture;
   const grain = await sharp({
     create: { width, height, channels: 3, background: '#808080', noise: { type: 'gaussian', mean: 128, sigma: 9 } },
   })
@@ -290,11 +293,8 @@ async function photographed(picture: Sharp, { width, height }: Size): Promise<Sh
   const corners = Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><radialGradient id="g" r=".78"><stop offset=".55" stop-color="#fff"/><stop offset="1" stop-color="#888"/></radialGradient><rect width="100%" height="100%" fill="url(#g)"/></svg>`,
   );
-  const { hasAlpha } = await picture.clone().metadata();
-  return picture
-    .modulate({ saturation: 0.82 })
-    .composite([
-      { input: grain, blend: 'soft-light' },
-      ...(hasAlpha ? [] : [{ input: corners, blend: 'multiply' as const }]),
-    ]);
+  return picture.composite([
+    { input: grain, blend: 'soft-light' },
+    { input: corners, blend: 'multiply' },
+  ]);
 }
