@@ -1,7 +1,7 @@
 type Translate = (text: string) => string;
 type Sentence = (parts: string[], translate: Translate) => string;
 
-/** Status lines with names and numbers in them. The first that fits counts. */
+/** Patterns of status messages with names and numbers in them. The first match counts. */
 const patterns: readonly (readonly [english: RegExp, french: Sentence, korean: Sentence])[] = [
   [
     /^Loaded "(.*)" from history\.$/s,

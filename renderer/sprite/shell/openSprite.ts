@@ -29,7 +29,7 @@ function mayDiscard(question = 'Discard unsaved changes?'): Promise<boolean> {
   });
 }
 
-/** Answers whether it is shown now. Its failure counts only while nothing newer was opened. */
+/** Returns whether the animation is shown now. Rejects only while nothing newer was opened. */
 export async function openSprite(
   read: (isStillCurrent: StillCurrent) => Promise<LoadedSprite>,
   question?: string,

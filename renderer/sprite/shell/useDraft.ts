@@ -7,7 +7,7 @@ import { isSameWork, SpriteEditorStore, showLoadedProject } from '../state/sprit
 const QUIET_MS = 1200;
 const editor = () => SpriteEditorStore.getState();
 
-/** Brings back the draft of an editor that stands alone and keeps it up to date. Answers whether the editor can show. */
+/** Restores and autosaves the draft of the standalone editor. Returns whether the editor can be shown. */
 export function useDraft(): boolean {
   // Read once: a host sets its options before the editor mounts.
   const [autosave] = useState(SpriteEditorHostOptions.autosave);

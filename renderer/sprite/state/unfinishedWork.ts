@@ -3,7 +3,7 @@
 let endOfDrag: (() => void) | null = null;
 let putDown: (() => void) | null = null;
 
-/** `finish` does what letting go would do. Returns a function that forgets it. */
+/** `finish` ends the drag as releasing the pointer would. Returns a function that unregisters it. */
 export function beginDrag(finish: () => void): () => void {
   endDrag();
   endOfDrag = finish;

@@ -1,7 +1,7 @@
 const watched = new WeakMap<Element, (isNear: boolean) => void>();
 let observer: IntersectionObserver | null = null;
 
-/** Tells whenever the element comes near to what is shown, or is scrolled away. */
+/** For lazy loading: tells when the element is scrolled near to the visible area, and away from it. */
 export function watchNearness(element: Element, tell: (isNear: boolean) => void): () => void {
   observer ??= new IntersectionObserver(
     (entries) => {

@@ -28,13 +28,13 @@ interface SpriteEditorEmbedProps {
 
 const DEFAULTS = { ...SpriteEditorHostOptions };
 
-/** What the last run has left can't be read. */
+/** The copy of unsaved work that the last run has left can't be read: people are asked. */
 interface UnreadCopy {
   error: unknown;
   answer(answer: UnreadAnswer): void;
 }
 
-/** The editor inside a project. What it is given counts when it mounts: another animation needs another one of these. */
+/** The editor inside a project. Its props are read only when it mounts: for another animation, give it a new key. */
 export function SpriteEditorEmbed(props: SpriteEditorEmbedProps) {
   const [{ source, blankSize, downloadSink, historyPanel, unsaved }] = useState(props);
   const [state, setState] = useState<'loading' | 'ready' | UnreadCopy>('loading');

@@ -48,7 +48,7 @@ async function pictureAt(at: number, pictures: Promise<Uint8Array[]>): Promise<U
   return picture;
 }
 
-/** Copies parts of canvases as they are when everything is painted, whenever workers have time for them. */
+/** A snapshot of canvases, taken once deferred painting is done. Workers encode its parts in the background. */
 function beginCopying(): (canvas: FrameCanvas, area: Rect) => Promise<Uint8Array> {
   const encode = (bitmap: Promise<ImageBitmap>, areas: readonly Rect[]) =>
     askWorker({ kind: 'encode', bitmap: () => bitmap, areas });
@@ -145,7 +145,7 @@ export class UnsavedSprite {
     return this.copy.setAside();
   }
 
-  /** Keeps up with the editor until the answer is called: the editor closes. */
+  /** Autosaves the editor's changes until the returned function is called, when the editor closes. */
   follow(): () => void {
     this.left = null;
     this.isDiscarded = false;
