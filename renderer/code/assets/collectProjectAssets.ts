@@ -2,7 +2,6 @@
 // folders that results go into. A source that can't be read leaves out what it has.
 import type { AppServices } from '../../core/services';
 import type { HistoryReading } from '../../plugins/history/historyReading';
-import { readLocalHistory } from '../../plugins/history/localHistory';
 import { projectMediaHistory } from '../../plugins/history/projectMediaHistory';
 import type { ThreeDHistoryItem, ThreeDHistoryPage } from '../../plugins/threeD/threeDRecords';
 import { buildProjectPluginContext } from '../../plugins/workspaces/projectPluginContext';
@@ -72,7 +71,7 @@ export async function collectProjectAssets(
 }
 
 async function localResults(services: Services, context: GenerationContext): Promise<ProjectAsset[]> {
-  const entries = await readLocalHistory(services, context).catch(() => []);
+  const entries = await services.mediaHistory.listEntries(context).catch(() => []);
   const { pluginType, pluginName: origin } = context;
   return entries.flatMap(({ id: entryId, createdAt, outputs }) =>
     outputs.flatMap((output) => toProjectAsset({ pluginType, origin, entryId, createdAt }, output) ?? []),

@@ -8,7 +8,6 @@ import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model
 import { ProjectDataRevisionStore } from '../../projects/model/revisionStores';
 import { groupBy } from './groupBy';
 import { type CategoryHistoryItem, entryGenerationContext, sameHistoryOutput } from './historyEntries';
-import { readLocalHistory } from './localHistory';
 import { indexEntries } from './mergeHistory';
 import { useHistoryReload } from './useHistoryReload';
 
@@ -125,7 +124,7 @@ export function useSavedLocallyEntries(items: readonly CategoryHistoryItem[]): C
       if (!first) return [];
       const context = entryGenerationContext(first);
       const [local, artifacts] = await Promise.all([
-        readLocalHistory(services, context).catch(() => []),
+        services.mediaHistory.listEntries(context).catch(() => []),
         services.artifacts.listByProjectPlugin(context.projectId, context.pluginType).catch(() => []),
       ]);
       const entries = group.map(({ entry }) => entry);

@@ -12,7 +12,6 @@ import { useScopedFallbackData } from '../../projects/model/useScopedFallbackDat
 import { buildProjectPluginContext, type ProjectPluginContext } from '../workspaces/projectPluginContext';
 import { fetchQueryWithFallback } from './fetchQueryWithFallback';
 import { type CategoryHistoryItem, entryGenerationContext, flattenChannelHistories } from './historyEntries';
-import { readLocalHistory } from './localHistory';
 import { mergeHistoryEntries, newestFirst } from './mergeHistory';
 import { useHistoryBindingsRevision } from './useHistoryBindingsRevision';
 
@@ -104,7 +103,7 @@ async function readOthers(
       const source = <T>(name: string, read: Parameters<typeof fetchQueryWithFallback<T>>[2]) =>
         fetchQueryWithFallback(queries, ['media-history-source', scope, plugin.pluginType, name], read, signal);
       const [local, server] = await Promise.all([
-        source('local', () => readLocalHistory(services, context)),
+        source('local', () => services.mediaHistory.listEntries(context)),
         source('server', ({ signal }) => listServerHistory(services, context, signal)),
       ]);
       const entries = mergeHistoryEntries(server.data, local.data ?? []);

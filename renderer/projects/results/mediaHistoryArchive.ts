@@ -345,10 +345,22 @@ function asListed({ remoteProjectId }: PluginFiles, entry: MediaHistoryEntry): M
   return isElsewhere ? { ...entry, origin: 'local' } : entry;
 }
 
+/** A cache, by the entries as they are stored: long histories take a while, and are asked for at each change. */
+const readings = new WeakMap<
+  readonly MediaHistoryEntry[],
+  { remoteProjectId: number | undefined; entries: Promise<MediaHistoryEntry[]> }
+>();
+
+/** The list must not be changed in place. */
 async function readEntries(files: PluginFiles): Promise<MediaHistoryEntry[]> {
-  const { manifest, root, resultsFolder } = files;
+  const { manifest, root, resultsFolder, remoteProjectId } = files;
+  const stored = await manifest.read();
+  const known = readings.get(stored);
+  if (known && known.remoteProjectId === remoteProjectId) return known.entries;
   const folderName = fileNameOf(resultsFolder);
-  return mapInSlices(await manifest.read(), (entry) => asListed(files, withMovedFiles(entry, root, folderName)));
+  const entries = mapInSlices(stored, (entry) => asListed(files, withMovedFiles(entry, root, folderName)));
+  readings.set(stored, { remoteProjectId, entries });
+  return entries;
 }
 
 async function findEntry(

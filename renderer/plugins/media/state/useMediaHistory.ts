@@ -5,7 +5,6 @@ import type { GenerationContext } from '../../../projects/model/generationContex
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { deleteMediaHistoryEntry } from '../../history/historyEntries';
 import type { HistoryReading } from '../../history/historyReading';
-import { readLocalHistory } from '../../history/localHistory';
 import { mergeHistoryEntries, newestFirst } from '../../history/mergeHistory';
 import { useActiveGenerationJob } from '../../history/useActiveGenerationJob';
 import { useHistoryBindingsRevision } from '../../history/useHistoryBindingsRevision';
@@ -58,7 +57,7 @@ export function useMediaHistory(context: GenerationContext, work: MediaWork, has
     loads.current += 1;
     const load = loads.current;
     const signal = leaving.current?.signal;
-    const localHistory = readLocalHistory(services, context);
+    const localHistory = services.mediaHistory.listEntries(context);
     const localOrNone = localHistory.catch(() => []);
     try {
       const server = await services.mediaGeneration.listHistory?.(context, { ...reading, signal });

@@ -1,4 +1,4 @@
-/** Runs a few tasks at a time, in the order they came. */
+/** A semaphore: runs a few tasks at a time, in the order they came. */
 export class LimitedRuns {
   private readonly waiting: (() => void)[] = [];
 

@@ -27,10 +27,10 @@ export async function fileVersion(fs: Pick<ScopedFileSystem, 'stat'>, path: stri
 export class StaleFileError extends Error {}
 
 /**
- * For a file that other computers replace too: fails with a `StaleFileError` unless it still has the `known` version, and
- * gives its new one.
+ * Compare and swap, for a file that other computers replace too: fails with a `StaleFileError` unless the file still has
+ * the `known` version, and gives the new one.
  *
- * The new contents wait under a name that only one computer can have, so nobody else replaces the file at that moment.
+ * The file with the new contents is the lock: only one computer can have it under that name.
  */
 export async function replaceShared(
   fs: ScopedFileSystem,
@@ -61,7 +61,7 @@ export async function replaceShared(
   }
 }
 
-/** Ends when what is next has changed, or was removed: after a power cut it would lie there for ever. */
+/** Ends when the lock has another owner or none. A stale one, as a power cut leaves it, is removed after five seconds. */
 async function waitForTurn(fs: ScopedFileSystem, next: string): Promise<void> {
   const version = await fileVersion(fs, next);
   const isSame = async () => version !== null && (await fileVersion(fs, next)) === version;

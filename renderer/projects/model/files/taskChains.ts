@@ -1,4 +1,4 @@
-/** Runs the tasks of one key one after another, in the order they came; a failure reaches only its own caller. */
+/** A mutex for each key: runs its tasks one after another, in the order they came; a failure reaches only its own caller. */
 export class TaskChains {
   private readonly last = new Map<string, Promise<void>>();
 
