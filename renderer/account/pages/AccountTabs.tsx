@@ -23,9 +23,9 @@ export function AccountTabs({ tab, children }: AccountTabsProps) {
   const say = useSourceText();
   const navigatePath = NavigationStore((state) => state.navigatePath);
   return (
-    <section className="quorvel-account quorvel-page-stack">
-      <h1>{t('account.myPage')}</h1>
-      <nav className="quorvel-account__nav quorvel-tabs" aria-label={t('account.myPage')}>
+    <AccountLayout
+      title={t('account.myPage')}
+      navigation={
         <ScrollStrip activeKey={tab} previousLabel={say('이전 항목 보기')} nextLabel={say('다음 항목 보기')}>
           {TABS.map((entry) => (
             <button
@@ -39,6 +39,25 @@ export function AccountTabs({ tab, children }: AccountTabsProps) {
             </button>
           ))}
         </ScrollStrip>
+      }
+    >
+      {children}
+    </AccountLayout>
+  );
+}
+
+interface AccountLayoutProps {
+  title: string;
+  navigation: ReactNode;
+  children?: ReactNode;
+}
+
+function AccountLayout({ title, navigation, children }: AccountLayoutProps) {
+  return (
+    <section className="quorvel-account quorvel-page-stack">
+      <h1>{title}</h1>
+      <nav className="quorvel-account__nav quorvel-tabs" aria-label={title}>
+        {navigation}
       </nav>
       <div className="quorvel-account__content min-w-0">{children}</div>
     </section>

@@ -1,5 +1,5 @@
 // The screens of somebody who isn't signed in. The shell decides when they are shown and where a sign-in leads.
-import { type ComponentPropsWithRef, useState } from 'react';
+import { type ComponentPropsWithRef, type ReactNode, useState } from 'react';
 import { useScreenName } from '../../core/screenName';
 import { useServices } from '../../core/services';
 import { useTranslation } from '../../text';
@@ -25,18 +25,11 @@ export function AuthScreen({ initialScreen = 'login' }: { initialScreen?: Screen
   useScreenName(t(NAMES[screen]));
   const goToSignIn = () => setScreen('login');
   return (
-    <section className="quorvel-auth">
-      <div className="quorvel-auth__frame">
-        <div className="quorvel-auth__visual" aria-hidden>
-          <Image src={sharedAssetPaths.astronaut} alt="" loading="eager" className="quorvel-auth__artwork" />
-        </div>
-        <div className="quorvel-auth__content">
-          {screen === 'login' && <SignIn onSwitch={setScreen} />}
-          {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
-          {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
-        </div>
-      </div>
-    </section>
+    <AuthFrame>
+      {screen === 'login' && <SignIn onSwitch={setScreen} />}
+      {screen === 'signup' && <SignUpForm onBack={goToSignIn} />}
+      {screen === 'forgot' && <ForgotPasswordForm onBack={goToSignIn} />}
+    </AuthFrame>
   );
 }
 
@@ -51,30 +44,32 @@ function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
   };
 
   return (
-    <div className="quorvel-form-stack">
-      <header className="mb-2 flex flex-col gap-1">
-        <h2 className="text-h1">{t('auth.signIn')}</h2>
-        <p className="text-muted">{t('auth.continueTo')}</p>
-      </header>
-      <EmailSignInForm
-        signIn={signIn}
-        labels={{
-          email: t('auth.email'),
-          password: t('auth.password'),
-          submit: t('auth.signIn'),
-          pending: t('auth.signingIn'),
-          invalidEmail: t('auth.invalidEmail'),
-          requiredPassword: t('auth.passwordRequired'),
-        }}
-      />
-      <div className="flex flex-wrap items-center justify-center gap-3 text-label text-muted">
-        <LinkButton onClick={() => onSwitch('signup')}>{t('auth.signUp')}</LinkButton>
-        <span aria-hidden className="text-line-strong">
-          |
-        </span>
-        <LinkButton onClick={() => onSwitch('forgot')}>{t('auth.forgotPassword')}</LinkButton>
-      </div>
-      <div className="flex flex-col gap-2 border-t border-line-soft pt-5">
+    <AuthFormLayout
+      title={t('auth.signIn')}
+      description={t('auth.continueTo')}
+      form={
+        <EmailSignInForm
+          signIn={signIn}
+          labels={{
+            email: t('auth.email'),
+            password: t('auth.password'),
+            submit: t('auth.signIn'),
+            pending: t('auth.signingIn'),
+            invalidEmail: t('auth.invalidEmail'),
+            requiredPassword: t('auth.passwordRequired'),
+          }}
+        />
+      }
+      navigation={
+        <>
+          <LinkButton onClick={() => onSwitch('signup')}>{t('auth.signUp')}</LinkButton>
+          <span aria-hidden className="text-line-strong">
+            |
+          </span>
+          <LinkButton onClick={() => onSwitch('forgot')}>{t('auth.forgotPassword')}</LinkButton>
+        </>
+      }
+      social={
         <SocialSignInButtons
           google={t('auth.continueWithGoogle')}
           kakao={t('auth.continueWithKakao')}
@@ -82,12 +77,16 @@ function SignIn({ onSwitch }: { onSwitch(screen: Screen): void }) {
           onKakao={() => browser.start('kakao')}
           disabled={browser.busy}
         />
-      </div>
-      {browser.asksForCode && (
-        <OneTimeCodePanel busy={browser.busy} onSubmit={browser.complete} onCancel={browser.reset} />
-      )}
-      {browser.error && <FormAlert>{browser.error}</FormAlert>}
-    </div>
+      }
+      extension={
+        <>
+          {browser.asksForCode && (
+            <OneTimeCodePanel busy={browser.busy} onSubmit={browser.complete} onCancel={browser.reset} />
+          )}
+          {browser.error && <FormAlert>{browser.error}</FormAlert>}
+        </>
+      }
+    />
   );
 }
 
@@ -98,6 +97,45 @@ function LinkButton(props: ComponentPropsWithRef<'button'>) {
       {...props}
       className="rounded-sm font-semibold underline-offset-4 hover:text-ink hover:underline"
     />
+  );
+}
+
+function AuthFrame({ children }: { children: ReactNode }) {
+  return (
+    <section className="quorvel-auth">
+      <div className="quorvel-auth__frame">
+        <div className="quorvel-auth__visual" aria-hidden>
+          <Image src={sharedAssetPaths.astronaut} alt="" loading="eager" className="quorvel-auth__artwork" />
+        </div>
+        <div className="quorvel-auth__content">{children}</div>
+      </div>
+    </section>
+  );
+}
+
+interface AuthFormLayoutProps {
+  title: ReactNode;
+  description: ReactNode;
+  form: ReactNode;
+  /** Links to the other forms. */
+  navigation: ReactNode;
+  /** Buttons of the other ways to sign in. */
+  social: ReactNode;
+  extension: ReactNode;
+}
+
+function AuthFormLayout({ title, description, form, navigation, social, extension }: AuthFormLayoutProps) {
+  return (
+    <div className="quorvel-form-stack">
+      <header className="mb-2 flex flex-col gap-1">
+        <h2 className="text-h1">{title}</h2>
+        <p className="text-muted">{description}</p>
+      </header>
+      {form}
+      <div className="flex flex-wrap items-center justify-center gap-3 text-label text-muted">{navigation}</div>
+      <div className="flex flex-col gap-2 border-t border-line-soft pt-5">{social}</div>
+      {extension}
+    </div>
   );
 }
 

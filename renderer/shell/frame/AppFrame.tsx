@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import type { ReactNode, RefObject } from 'react';
+import type { ReactNode, Ref, RefObject } from 'react';
 import { Button } from '../../ui';
 
 const CONTENT_ID = 'quorvel-content';
@@ -11,7 +11,7 @@ interface AppFrameProps {
   notice: ReactNode;
   platform: string;
   collapsed: boolean;
-  /** The content is a work surface that fills its place to the edges, without a top bar. */
+  /** Without a top bar. */
   canvas: boolean;
   /** The page's name in the top bar. */
   label: string;
@@ -50,13 +50,19 @@ export function AppFrame({
       >
         {skipLabel}
       </a>
-      {/* The styles read its state from the attributes. */}
-      <div className="quorvel-shell" data-collapsed={collapsed} data-canvas={canvas}>
-        <div id="quorvel-primary-navigation" tabIndex={-1} className="quorvel-shell__sidebar">
-          {sidebar}
-        </div>
-        <div className="quorvel-shell__body">
-          {!canvas && (
+      <ShellLayout
+        content={content}
+        contentLabel={contentLabel}
+        collapsed={collapsed}
+        canvas={canvas}
+        notice={notice}
+        sidebar={
+          <div id="quorvel-primary-navigation" tabIndex={-1} className="quorvel-shell__sidebar">
+            {sidebar}
+          </div>
+        }
+        topbar={
+          !canvas && (
             <header className="quorvel-shell__topbar">
               {backAction ? (
                 <Button variant="ghost" size="sm" className="-ml-3" onClick={backAction.onClick}>
@@ -68,18 +74,49 @@ export function AppFrame({
               )}
               <span className="flex-1" />
             </header>
-          )}
-          <main
-            ref={content}
-            id={CONTENT_ID}
-            tabIndex={-1}
-            aria-label={contentLabel}
-            className="quorvel-shell__content"
-          >
-            {children}
-          </main>
-          {notice}
-        </div>
+          )
+        }
+      >
+        {children}
+      </ShellLayout>
+    </div>
+  );
+}
+
+interface ShellLayoutProps {
+  sidebar: ReactNode;
+  topbar: ReactNode;
+  /** Below the content, of every screen. */
+  notice: ReactNode;
+  children: ReactNode;
+  collapsed: boolean;
+  /** The content is a work surface that fills its place to the edges. */
+  canvas: boolean;
+  content: Ref<HTMLElement>;
+  /** The screen's name. */
+  contentLabel: string;
+}
+
+/** The three regions. The styles read its state from the attributes. */
+function ShellLayout({
+  sidebar,
+  topbar,
+  notice,
+  children,
+  collapsed,
+  canvas,
+  content,
+  contentLabel,
+}: ShellLayoutProps) {
+  return (
+    <div className="quorvel-shell" data-collapsed={collapsed} data-canvas={canvas}>
+      {sidebar}
+      <div className="quorvel-shell__body">
+        {topbar}
+        <main ref={content} id={CONTENT_ID} tabIndex={-1} aria-label={contentLabel} className="quorvel-shell__content">
+          {children}
+        </main>
+        {notice}
       </div>
     </div>
   );

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Tag } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { navigateTo } from '../../../core/routes/navigateTo';
 import { useServices } from '../../../core/services';
 import { formatCurrency, formatQuantity, useSourceText, useTranslation, useUiLanguage } from '../../../text';
@@ -45,8 +45,8 @@ export function PricingPage() {
       {!billing && <FormAlert>{t('billing.unavailable')}</FormAlert>}
       {query.isError && <FormAlert>{t('account.subscriptionLoadFailed')}</FormAlert>}
       <BillingProgress operation={operation} />
-      <div className="quorvel-cycle-switch">
-        {(['MONTHLY', 'ANNUAL'] as const).map((one) => (
+      <PricingLayout
+        cycle={(['MONTHLY', 'ANNUAL'] as const).map((one) => (
           <Button
             key={one}
             size="sm"
@@ -58,9 +58,7 @@ export function PricingPage() {
             {one === 'MONTHLY' ? t('billing.monthly') : t('billing.annual')}
           </Button>
         ))}
-      </div>
-      <div className="quorvel-product-grid" data-columns="4">
-        {PRICING_PLANS.map((plan) => (
+        plans={PRICING_PLANS.map((plan) => (
           <PlanCard
             key={plan.id}
             plan={plan}
@@ -71,27 +69,26 @@ export function PricingPage() {
             onAction={ask}
           />
         ))}
-      </div>
-      <div className="quorvel-business-plans">
-        <ProductCard
-          title={t('billing.businessPlans')}
-          description={t('billing.business')}
-          actions={
-            <Button variant="ghost" className="-ml-4 justify-self-start" onClick={() => navigateTo('/contact')}>
-              {say('고객 문의')}
-            </Button>
-          }
-        />
-      </div>
-      <h2 className="quorvel-section-title -mb-3 text-h2">{t('billing.creditPacks')}</h2>
-      <div className="quorvel-product-grid" data-columns="3">
-        {CREDIT_PACKS.map((pack) => {
+        business={
+          <ProductCard
+            title={t('billing.businessPlans')}
+            description={t('billing.business')}
+            actions={
+              <Button variant="ghost" className="-ml-4 justify-self-start" onClick={() => navigateTo('/contact')}>
+                {say('고객 문의')}
+              </Button>
+            }
+          />
+        }
+        creditHeading={t('billing.creditPacks')}
+        credits={CREDIT_PACKS.map((pack) => {
           const credits = formatQuantity(pack.credits, 'credit', language);
+          const price = formatCurrency(pack.amount, 'KRW', language);
           return (
             <ProductCard
               key={pack.id}
               title={credits}
-              price={formatCurrency(pack.amount, 'KRW', language)}
+              price={price}
               actions={
                 <Button
                   variant="subtle"
@@ -105,14 +102,17 @@ export function PricingPage() {
             />
           );
         })}
-      </div>
-      {subscription && !isFreePlan(subscription.planType) && (
-        <Panel>
-          <div className="flex flex-col gap-3">
-            <SubscriptionControls subscription={subscription} disabled={disabled} onAction={ask} />
-          </div>
-        </Panel>
-      )}
+        management={
+          subscription &&
+          !isFreePlan(subscription.planType) && (
+            <Panel>
+              <div className="flex flex-col gap-3">
+                <SubscriptionControls subscription={subscription} disabled={disabled} onAction={ask} />
+              </div>
+            </Panel>
+          )
+        }
+      />
       <BillingConfirmDialog
         action={asked}
         onCancel={() => setAsked(null)}
@@ -121,6 +121,32 @@ export function PricingPage() {
           setAsked(null);
         }}
       />
+    </div>
+  );
+}
+
+interface PricingLayoutProps {
+  cycle: ReactNode;
+  plans: ReactNode;
+  business: ReactNode;
+  creditHeading: ReactNode;
+  credits: ReactNode;
+  management: ReactNode;
+}
+
+function PricingLayout({ cycle, plans, business, creditHeading, credits, management }: PricingLayoutProps) {
+  return (
+    <div className="quorvel-page-stack">
+      <div className="quorvel-cycle-switch">{cycle}</div>
+      <div className="quorvel-product-grid" data-columns="4">
+        {plans}
+      </div>
+      <div className="quorvel-business-plans">{business}</div>
+      <h2 className="quorvel-section-title -mb-3 text-h2">{creditHeading}</h2>
+      <div className="quorvel-product-grid" data-columns="3">
+        {credits}
+      </div>
+      {management}
     </div>
   );
 }

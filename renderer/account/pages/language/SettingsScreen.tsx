@@ -1,5 +1,5 @@
 import { Languages } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { z } from 'zod';
 import { useServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
@@ -9,6 +9,7 @@ import {
   parseLocaleCatalog,
   resolveLocaleCode,
   switchUiLanguage,
+  translateKey,
   useTranslation,
   useUiLanguage,
 } from '../../../text';
@@ -68,20 +69,9 @@ export function SettingsScreen() {
   };
 
   return (
-    <div className="quorvel-page-stack mx-auto w-full max-w-3xl">
-      <h1>{t('settings.title')}</h1>
-      <section aria-labelledby="settings-language-title" className="quorvel-panel flex flex-wrap items-center gap-4">
-        <div className="flex min-w-0 flex-1 basis-72 items-center gap-4">
-          <span className="quorvel-icon-tile">
-            <Languages aria-hidden />
-          </span>
-          <div className="min-w-0">
-            <h2 id="settings-language-title" className="quorvel-section-title">
-              {t('settings.languageSection')}
-            </h2>
-            <p className="text-muted">{t('settings.languageDescription')}</p>
-          </div>
-        </div>
+    <SettingsPageLayout
+      language={current}
+      languageControl={
         <div className="flex w-56 flex-none flex-col gap-2" aria-busy={saving}>
           <LanguageSelect
             label={t('settings.languageSection')}
@@ -109,6 +99,33 @@ export function SettingsScreen() {
             </Button>
           )}
         </div>
+      }
+    />
+  );
+}
+
+interface SettingsPageLayoutProps {
+  language: string;
+  languageControl: ReactNode;
+}
+
+function SettingsPageLayout({ language, languageControl }: SettingsPageLayoutProps) {
+  return (
+    <div className="quorvel-page-stack mx-auto w-full max-w-3xl">
+      <h1>{translateKey('settings.title', language)}</h1>
+      <section aria-labelledby="settings-language-title" className="quorvel-panel flex flex-wrap items-center gap-4">
+        <div className="flex min-w-0 flex-1 basis-72 items-center gap-4">
+          <span className="quorvel-icon-tile">
+            <Languages aria-hidden />
+          </span>
+          <div className="min-w-0">
+            <h2 id="settings-language-title" className="quorvel-section-title">
+              {translateKey('settings.languageSection', language)}
+            </h2>
+            <p className="text-muted">{translateKey('settings.languageDescription', language)}</p>
+          </div>
+        </div>
+        {languageControl}
       </section>
     </div>
   );
