@@ -143,6 +143,18 @@ it('takes no history for empty that the project can’t give', async () => {
   await waitFor(() => expect(result.current.historyFailure).toBe(busy));
 });
 
+it('shows what colleagues have put into the project since it was last open', async () => {
+  const application = startApplication();
+  const stored = [entry({ origin: 'local' })];
+  vi.spyOn(application.services.mediaHistory, 'listEntries').mockImplementation(async () => [...stored]);
+  const first = renderWorkspace('image.artwork', application);
+  await waitFor(() => expect(first.result.current.history).toHaveLength(1));
+  first.unmount();
+  stored.push(entry({ id: 'msg_2', origin: 'local' }));
+  const { result } = renderWorkspace('image.artwork', application);
+  await waitFor(() => expect(result.current.history).toHaveLength(2));
+});
+
 it('tells nothing of a request from before the last start above what was made since', async () => {
   const made = entry({
     id: 'msg_41',
