@@ -1,12 +1,41 @@
 import { useState } from 'react';
+import { createDraftStore } from '../../../core/createAccountStore';
 import { useServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { failureText } from '../../../ui';
 import type { Project } from '../../model/project';
 import { ProjectDataRevisionStore } from '../../model/revisionStores';
+import type { ProjectDetails } from '../hooks/projectDetails';
 import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';
 import type { SaveProjectDetails } from '../hooks/useProjectDetailsSubmit';
-import { projectDraftStore } from './projectDraftStore';
+
+interface ProjectDraft extends ProjectDetails {
+  autoSaveResults: boolean;
+}
+
+interface ProjectDraftState {
+  /** By project id. */
+  drafts: Readonly<Record<string, ProjectDraft | undefined>>;
+  /** null forgets the draft. */
+  keep(projectId: string, draft: ProjectDraft | null): void;
+  /** By project id: whether the last change is on this device, but the server hasn't taken it. */
+  behind: Readonly<Record<string, boolean>>;
+  noteBehind(projectId: string, isBehind: boolean): void;
+}
+
+/**
+ * What people have changed about a project and not saved yet, or the server hasn't taken: it is there when they come back
+ * to its settings.
+ */
+const projectDraftStore = createDraftStore<ProjectDraftState>(
+  (set) => ({
+    drafts: {},
+    keep: (projectId, draft) => set(({ drafts }) => ({ drafts: { ...drafts, [projectId]: draft ?? undefined } })),
+    behind: {},
+    noteBehind: (projectId, isBehind) => set(({ behind }) => ({ behind: { ...behind, [projectId]: isBehind } })),
+  }),
+  ({ drafts }) => Object.values(drafts).some(Boolean),
+);
 
 /** What the settings page of a project does, and how it went. */
 export function useProjectSettings(given: Project) {
