@@ -460,6 +460,25 @@ describe('a model', () => {
     return { file, faces, skins: skins.length, clips: animations.length };
   };
 
+  it('shows who was drawn here, also after the views of them', async () => {
+    const mina = await Member.join();
+    const saved = async (address: string | undefined) => new File([Uint8Array.from(await read(address))], 'saved.png');
+    const golem = await mina.generate('/plugins/art-generator', artwork('A golem'));
+    const views = {
+      projectId: '105',
+      prompt: 'All sides',
+      aspectRatio: '1536x1024',
+      answers: '{"intent":"reproduce"}',
+    };
+    const turned = await mina.generate(
+      '/plugins/curation-generator/character-turnaround',
+      form({ ...views, referenceImageFiles: await saved(golem.result) }),
+    );
+    const image = await saved(turned.result);
+    const model = await mina.generate(path, form({ projectId: '105', viewMode: 'single', topology: 'quad', image }));
+    expect(model.result).toMatch(/crystal-golem\.glb$/);
+  });
+
   it('is generated, remeshed, textured, rigged, animated and converted', async () => {
     const mina = await Member.join();
     const image = picture('pictures/sky-courier-figure.png', 'hero.png');

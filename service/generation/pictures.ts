@@ -97,14 +97,14 @@ async function scene(file: string, { width, height }: Size, repeats: number): Pr
   const wide = { width: Math.round(width * closer), height: Math.round(height * closer) };
   const art = sharp(artFile(file)).removeAlpha();
   const own = await art.metadata();
-  // Tall pieces show their subject in the middle: what draws attention may be the sky above it.
+  // Tall pieces show their subject a little above the middle; what draws attention may be the sky over it.
   const fit = own.height > own.width ? 'outside' : 'cover';
   const cut = await settle(art.resize({ ...wide, fit, position: 'attention' }));
   const room = await cut.metadata();
   const share = repeats % 2 === 0 ? 0.5 : 0.25;
   return cut.extract({
     left: Math.round((room.width - width) * share),
-    top: Math.round((room.height - height) * 0.4),
+    top: Math.round((room.height - height) * 0.24),
     width,
     height,
   });

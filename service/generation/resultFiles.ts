@@ -122,9 +122,12 @@ export class ResultFiles {
       case 'icons':
         return this.remember(recipe.files[0]!, await drawIcons(recipe));
       case 'redrawing':
-        return redraw(recipe, upload(recipe.picture));
-      case 'views':
-        return drawViews(recipe, upload(recipe.picture));
+      case 'views': {
+        const picture = upload(recipe.picture);
+        const drawn = await (recipe.kind === 'views' ? drawViews(recipe, picture) : redraw(recipe, picture));
+        const shown = this.artIn(picture);
+        return shown ? this.remember(shown, drawn) : drawn;
+      }
       case 'sprite':
         return drawSprite(recipe, upload);
       // The 3D library takes a moment to load.
