@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import type { MediaHistoryInputs } from '../../projects/model/mediaHistory';
 import type { MediaWorkspaceOutputKind } from '../inputs/mediaInputConfig';
-import { mediaEndpoints } from './mediaRequests';
+import { mediaInputConfigs, mediaSettings } from '../inputs/mediaInputConfigs';
 
 interface HistoryInspector {
   /** The addresses of the reference images. */
@@ -36,19 +36,24 @@ function shownValues(tag: object): Record<string, string> {
   return Object.fromEntries(shown.map(([name, value]) => [name, String(value)]));
 }
 
+const snakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
 /** The names that the service has for dropdowns of the application. A later one wins. */
-const OPTION_ALIASES = [
-  ['aspect_ratio', 'ratio'],
-  ['aspectRatio', 'ratio'],
-  ['image_type', 'imageDetail'],
-  ['imageType', 'imageDetail'],
+const OPTION_ALIASES = new Map([
+  ...mediaSettings.flatMap(({ id, serviceName }): [string, string][] => [
+    [snakeCase(serviceName), id],
+    [serviceName, id],
+  ]),
+  // Settings that only histories have.
   ['posterize_step', 'posterizeStep'],
   ['scale_down', 'scaleDown'],
-] as const;
+]);
 
 /** The options with the names of the dropdowns added. */
 function normalizeHistoryOptionKeys(options: Readonly<Record<string, string>>): Record<string, string> {
-  const named = OPTION_ALIASES.flatMap(([alias, id]) => (options[alias] === undefined ? [] : [[id, options[alias]]]));
+  const named = [...OPTION_ALIASES].flatMap(([alias, id]) =>
+    options[alias] === undefined ? [] : [[id, options[alias]]],
+  );
   return { ...options, ...Object.fromEntries(named) };
 }
 
@@ -70,6 +75,6 @@ export function historyInputs(content: unknown): MediaHistoryInputs {
 
 /** What a result is that the service lists under a category. */
 export function historyOutputKind(pluginType: string | null, categoryCode: string): MediaWorkspaceOutputKind {
-  const maker = rowOfPlugin(mediaEndpoints, pluginType ?? '');
+  const maker = rowOfPlugin(mediaInputConfigs, pluginType ?? '');
   return maker?.outputKind ?? (categoryCode === 'SOUND_GENERATION' ? 'audio' : 'image');
 }

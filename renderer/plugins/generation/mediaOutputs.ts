@@ -3,9 +3,9 @@ import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import { extensionFromUrl, fileNameFromUrl, resultFileName } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 import { nowIso } from '../../projects/model/recordValues';
+import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 import { isResult, messageIdOf } from './channelHistory';
 import { historyInputs } from './historyInspector';
-import { mediaEndpoints } from './mediaRequests';
 import { MediaResult, type WorkChannelHistoryMessage } from './serviceReplies';
 
 interface ResultNote {
@@ -20,7 +20,7 @@ interface ResultNote {
 function outputsOf(content: unknown, { pluginType, messageId, nameOf, ...note }: ResultNote): MediaHistoryOutput[] {
   const { result, apng } = MediaResult.parse(content);
   if (!result) return [];
-  const kind = rowOfPlugin(mediaEndpoints, pluginType)?.outputKind ?? 'image';
+  const kind = rowOfPlugin(mediaInputConfigs, pluginType)?.outputKind ?? 'image';
   const id = `out_${messageId}`;
   const fields = { seed: messageId, ...note, kind };
   if (kind === 'sound_code') return [{ ...fields, id, name: nameOf('still'), code: result }];

@@ -1,9 +1,9 @@
-// What the media plugins ask the service for, and what they get. No texts: the service is there before any workspace.
+// What the media plugins ask the service for.
 import type { ApiFormFile, ApiMultipartForm } from '../../core/api/apiClient';
 import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import type { MediaHistoryInputs } from '../../projects/model/mediaHistory';
-import { normalizeImageSize } from '../inputs/imageSizes';
-import type { MediaPluginType, MediaWorkspaceOutputKind } from '../inputs/mediaInputConfig';
+import type { MediaInputConfig, MediaPluginType } from '../inputs/mediaInputConfig';
+import { mediaInputConfigs, mediaSettings } from '../inputs/mediaInputConfigs';
 import { buildPluginForm, type PluginFormFields } from './pluginForm';
 
 const CURATION_PATH = '/plugins/curation-generator';
@@ -17,21 +17,24 @@ interface MediaRequest {
   files: readonly ApiFormFile[];
 }
 
+interface Entered extends MediaRequest {
+  /** What was chosen in the plugin's dropdowns. */
+  settings: PluginFormFields;
+}
+
 interface MediaEndpoint {
   readonly path: string;
   /** What it sends, beside the ids of the project and its work channel. */
-  fields(request: MediaRequest): PluginFormFields;
+  fields(entered: Entered): PluginFormFields;
   /** The service reads the prompt first, and asks what it leaves open. */
   readonly analyzesPrompt?: boolean;
-  readonly outputKind: MediaWorkspaceOutputKind;
 }
 
 const artwork: MediaEndpoint = {
   path: '/plugins/art-generator',
-  outputKind: 'image',
-  fields: ({ inputs, files }) => ({
-    ...imageFields(inputs),
-    imageType: inputs.dropdowns.imageDetail || 'illustration',
+  fields: ({ inputs, files, settings }) => ({
+    prompt: inputs.prompt,
+    ...settings,
     ...backgroundField(inputs),
     referenceImageFiles: files,
   }),
@@ -40,21 +43,22 @@ const artwork: MediaEndpoint = {
 const curated = (slug: string, iconTypes?: ReadonlyMap<string, string>): MediaEndpoint => ({
   path: `${CURATION_PATH}/${slug}`,
   analyzesPrompt: true,
-  outputKind: 'image',
-  fields: ({ inputs, files }) => ({
-    ...imageFields(inputs),
+  fields: ({ inputs, files, settings }) => ({
+    prompt: inputs.prompt,
+    ...settings,
     ...backgroundField(inputs),
     answers: JSON.stringify(joinedAnswers(inputs.curation, iconTypes)),
     referenceImageFiles: files,
   }),
 });
 
-const sound = (name: string, fields: (inputs: MediaHistoryInputs) => PluginFormFields): MediaEndpoint => ({
+const sound = (name: string, analyzesPrompt = false): MediaEndpoint => ({
   path: `${CURATION_PATH}/sound/${name}`,
-  outputKind: 'audio',
-  fields: ({ inputs, files }) => ({
+  analyzesPrompt,
+  fields: ({ inputs, files, settings }) => ({
     prompt: inputs.prompt,
-    ...fields(inputs),
+    answers: analyzesPrompt ? soundAnswers(inputs.curation) : undefined,
+    ...settings,
     backgroundImageFile: files.slice(0, 1),
   }),
 });
@@ -71,7 +75,6 @@ export const mediaEndpoints: Readonly<Record<MediaPluginType, MediaEndpoint>> = 
   'image.turnaround_sheet': curated('character-turnaround'),
   'sprite.sprite': {
     path: SPRITE_SHEET_PATH,
-    outputKind: 'spritesheet',
     fields: ({ inputs, files }) => ({
       action: 'start',
       requestId: newSpriteRequestId(),
@@ -84,23 +87,10 @@ export const mediaEndpoints: Readonly<Record<MediaPluginType, MediaEndpoint>> = 
   'ui_icon.ingame_icon': curated('ingame-icon'),
   'ui_icon.skill_icon': curated('skill-icon'),
   'ui_icon.app_icon': curated('game-icon', APP_ICON_TYPES),
-  'sound.bgm': {
-    ...sound('bgm', ({ curation, dropdowns }) => ({
-      answers: soundAnswers(curation),
-      duration: dropdowns.duration?.replace(/\D/g, '') || undefined,
-    })),
-    analyzesPrompt: true,
-  },
-  'sound.sfx': {
-    ...sound('sfx', ({ curation }) => ({ answers: soundAnswers(curation) })),
-    analyzesPrompt: true,
-  },
-  'sound.voice': sound('voice', ({ dropdowns }) => ({
-    voice: dropdowns.voice || 'calm_female',
-    language: dropdowns.language || 'auto',
-    speed: dropdowns.speed || '1.0',
-  })),
-  'sound.code': { ...sound('code', () => ({})), outputKind: 'sound_code' },
+  'sound.bgm': sound('bgm', true),
+  'sound.sfx': sound('sfx', true),
+  'sound.voice': sound('voice'),
+  'sound.code': sound('code'),
 };
 
 /** The server's ids of the project and of the plugin's work channel, as far as it has them. */
@@ -112,7 +102,8 @@ interface ServerIds {
 /** Fails for a plugin that generates nothing, before anything is sent. */
 export function generationEndpoint(pluginType: string) {
   const endpoint = rowOfPlugin(mediaEndpoints, pluginType);
-  if (!endpoint) {
+  const config = rowOfPlugin(mediaInputConfigs, pluginType);
+  if (!endpoint || !config) {
     throw new Error(
       `Plugin type "${pluginType}" has no backend execution endpoint yet (see docs/shared/api_gap_analysis_2026_07_07.md).`,
     );
@@ -120,12 +111,22 @@ export function generationEndpoint(pluginType: string) {
   return {
     path: endpoint.path,
     form: (request: MediaRequest, { projectId, workChannelId }: ServerIds): ApiMultipartForm =>
-      buildPluginForm({ projectId, workChannelId, ...endpoint.fields(request) }),
+      buildPluginForm({
+        projectId,
+        workChannelId,
+        ...endpoint.fields({ ...request, settings: settingFields(config, request.inputs) }),
+      }),
   };
 }
 
-function imageFields({ prompt, dropdowns }: MediaHistoryInputs): PluginFormFields {
-  return { prompt, aspectRatio: normalizeImageSize(dropdowns.ratio) };
+function settingFields({ dropdowns }: MediaInputConfig, { dropdowns: chosen }: MediaHistoryInputs): PluginFormFields {
+  const own = mediaSettings.filter(({ id }) => dropdowns.some((dropdown) => dropdown.id === id));
+  return Object.fromEntries(
+    own.map(({ id, serviceName, defaultValue, sent = (value) => value || defaultValue }) => [
+      serviceName,
+      sent(chosen[id]),
+    ]),
+  );
 }
 
 function backgroundField({ background }: MediaHistoryInputs): PluginFormFields {

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { describe, expect, it } from 'vitest';
 import type { MediaHistoryInputs } from '../../projects/model/mediaHistory';
+import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 import { ScriptedServer } from '../testing/generationApp';
 import { analyzeCuration } from './curationAnalysis';
 import { historyInputs, historyOutputKind } from './historyInspector';
@@ -158,6 +159,21 @@ describe('the questions before a generation', () => {
 });
 
 describe('an earlier generation', () => {
+  it('gives back every setting that was sent, in either spelling of its name', () => {
+    for (const [plugin, { dropdowns }] of Object.entries(mediaInputConfigs)) {
+      const chosen = Object.fromEntries(dropdowns.map(({ id, options }) => [id, options.at(-1)!]));
+      const inputs = { prompt: '', referenceCount: 0, dropdowns: chosen, curation: {} };
+      const ids = { projectId: 7, workChannelId: 8 };
+      const { fields } = generationEndpoint(plugin).form({ inputs, files: [] }, ids);
+      const snakeCased = Object.entries(fields).map(([name, value]) => [
+        name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+        value,
+      ]);
+      expect(historyInputs({ inspector_tags: [fields] }).dropdowns).toMatchObject(chosen);
+      expect(historyInputs({ inspectorTags: [Object.fromEntries(snakeCased)] }).dropdowns).toMatchObject(chosen);
+    }
+  });
+
   it('gives back its inputs under the names of the dropdowns', () => {
     const tags = [{ aspect_ratio: '1:1', seed: 5, extra: { a: 1 } }, { aspectRatio: '16:9', background: true }, 'odd'];
     const content = { prompt: 'a hero', reference_images: ['https://x/a.png', '', 4], inspector_tags: tags };

@@ -10,8 +10,8 @@ export type MediaPluginType = Exclude<PluginTypeIn<'image' | 'sprite' | 'ui_icon
 type MediaTextKey = `media.${keyof typeof media}`;
 
 /**
- * What a media plugin asks people for, what that costs, and what kind of result it gives. What it asks the service for
- * stands in `mediaRequests.ts`. Labels that begin with "media." are text keys; any other label is shown as it is.
+ * What a media plugin asks people for, what that costs, and what kind of result it gives. Where it sends that stands in
+ * `mediaRequests.ts`. Labels that begin with "media." are text keys; any other label is shown as it is.
  */
 export interface MediaInputConfig {
   readonly referenceLabel: MediaTextKey;
@@ -40,9 +40,14 @@ export interface MediaInputConfig {
 
 export type MediaWorkspaceOutputKind = 'image' | 'spritesheet' | 'audio' | 'sound_code';
 
+/** A setting: how people choose it, how a request tells it, and how a history gives it back. */
 export interface DropdownSpec {
-  /** The value is stored and sent under it. */
+  /** The value is stored under it. */
   readonly id: string;
+  /** The field of the request. Histories name it so as well, or in snake case. */
+  readonly serviceName: string;
+  /** What is sent for a value that may be missing. Without it, that is the value, or else the default. */
+  readonly sent?: (value: string | undefined) => string | undefined;
   readonly label: string;
   readonly options: readonly string[];
   readonly defaultValue: string;

@@ -1,66 +1,71 @@
-import { mediaEndpoints } from '../generation/mediaRequests';
-import { IMAGE_SIZE_LABELS, IMAGE_SIZES } from './imageSizes';
+import { IMAGE_SIZE_LABELS, IMAGE_SIZES, normalizeImageSize } from './imageSizes';
 import type { CurationGroup, DropdownSpec, MediaInputConfig, MediaPluginType } from './mediaInputConfig';
 import { MAX_VOICE_SCRIPT_LENGTH } from './voiceScript';
 
-const ratio: DropdownSpec = {
-  id: 'ratio',
-  label: 'media.dropdownRatio',
-  options: IMAGE_SIZES,
-  defaultValue: '1024x1024',
-  optionLabels: IMAGE_SIZE_LABELS,
-};
-
-const imageDetail: DropdownSpec = {
-  id: 'imageDetail',
-  label: 'media.dropdownImageStyle',
-  options: ['illustration', 'photo'],
-  defaultValue: 'illustration',
-  optionLabels: { illustration: 'media.optIllustration', photo: 'media.optPhoto' },
-};
-
-const duration: DropdownSpec = {
-  id: 'duration',
-  label: 'media.dropdownDuration',
-  options: ['30', '60', '120', '190'],
-  defaultValue: '30',
-  display: { kind: 'unit', unit: 'second' },
-};
-
-const voice: DropdownSpec = {
-  id: 'voice',
-  label: 'media.dropdownVoice',
-  options: ['calm_female', 'calm_male', 'young_female', 'young_male', 'deep_male'],
-  defaultValue: 'calm_female',
-  optionLabels: {
-    calm_female: 'media.optVoiceCalmFemale',
-    calm_male: 'media.optVoiceCalmMale',
-    young_female: 'media.optVoiceYoungFemale',
-    young_male: 'media.optVoiceYoungMale',
-    deep_male: 'media.optVoiceDeepMale',
+/** The settings of all plugins, by their ids. Requests tell them in this order. */
+const settings = {
+  ratio: {
+    serviceName: 'aspectRatio',
+    sent: normalizeImageSize,
+    label: 'media.dropdownRatio',
+    options: IMAGE_SIZES,
+    defaultValue: '1024x1024',
+    optionLabels: IMAGE_SIZE_LABELS,
   },
-};
-
-const language: DropdownSpec = {
-  id: 'language',
-  label: 'media.dropdownLanguage',
-  options: ['auto', 'ko', 'en', 'ja'],
-  defaultValue: 'auto',
-  optionLabels: {
-    auto: 'media.optLangAuto',
-    ko: 'media.optLangKo',
-    en: 'media.optLangEn',
-    ja: 'media.optLangJa',
+  imageDetail: {
+    serviceName: 'imageType',
+    label: 'media.dropdownImageStyle',
+    options: ['illustration', 'photo'],
+    defaultValue: 'illustration',
+    optionLabels: { illustration: 'media.optIllustration', photo: 'media.optPhoto' },
   },
-};
+  duration: {
+    serviceName: 'duration',
+    sent: (value) => value?.replace(/\D/g, '') || undefined,
+    label: 'media.dropdownDuration',
+    options: ['30', '60', '120', '190'],
+    defaultValue: '30',
+    display: { kind: 'unit', unit: 'second' },
+  },
+  voice: {
+    serviceName: 'voice',
+    label: 'media.dropdownVoice',
+    options: ['calm_female', 'calm_male', 'young_female', 'young_male', 'deep_male'],
+    defaultValue: 'calm_female',
+    optionLabels: {
+      calm_female: 'media.optVoiceCalmFemale',
+      calm_male: 'media.optVoiceCalmMale',
+      young_female: 'media.optVoiceYoungFemale',
+      young_male: 'media.optVoiceYoungMale',
+      deep_male: 'media.optVoiceDeepMale',
+    },
+  },
+  language: {
+    serviceName: 'language',
+    label: 'media.dropdownLanguage',
+    options: ['auto', 'ko', 'en', 'ja'],
+    defaultValue: 'auto',
+    optionLabels: {
+      auto: 'media.optLangAuto',
+      ko: 'media.optLangKo',
+      en: 'media.optLangEn',
+      ja: 'media.optLangJa',
+    },
+  },
+  speed: {
+    serviceName: 'speed',
+    label: 'media.dropdownSpeed',
+    options: ['0.8', '1.0', '1.2'],
+    defaultValue: '1.0',
+    optionLabels: { '0.8': 'media.optSpeedSlow', '1.0': 'media.optSpeedNormal', '1.2': 'media.optSpeedFast' },
+  },
+} satisfies Record<string, Omit<DropdownSpec, 'id'>>;
 
-const speed: DropdownSpec = {
-  id: 'speed',
-  label: 'media.dropdownSpeed',
-  options: ['0.8', '1.0', '1.2'],
-  defaultValue: '1.0',
-  optionLabels: { '0.8': 'media.optSpeedSlow', '1.0': 'media.optSpeedNormal', '1.2': 'media.optSpeedFast' },
-};
+type SettingId = keyof typeof settings;
+
+const dropdowns = (...ids: SettingId[]): DropdownSpec[] => ids.map((id) => ({ id, ...settings[id] }));
+
+export const mediaSettings = dropdowns(...(Object.keys(settings) as SettingId[]));
 
 const genre: CurationGroup = {
   id: 'genre',
@@ -91,36 +96,39 @@ const mood: CurationGroup = {
 };
 
 const image = {
+  outputKind: 'image',
   referenceLabel: 'media.refImage',
   referenceSlots: 6,
-  dropdowns: [ratio],
+  dropdowns: dropdowns('ratio'),
   supportsTransparentBackground: true,
   creditCost: 10,
 } as const satisfies Partial<MediaInputConfig>;
 
 const sound = {
+  outputKind: 'audio',
   referenceLabel: 'media.refSoundCover',
   referenceSlots: 1,
   dropdowns: [],
   curation: [],
 } as const satisfies Partial<MediaInputConfig>;
 
-const inputs: Readonly<Record<MediaPluginType, Omit<MediaInputConfig, 'outputKind'>>> = {
+export const mediaInputConfigs: Readonly<Record<MediaPluginType, MediaInputConfig>> = {
   'image.artwork': {
     ...image,
     promptPlaceholder: 'media.promptArtwork',
-    dropdowns: [imageDetail, ratio],
+    dropdowns: dropdowns('imageDetail', 'ratio'),
     curation: [],
   },
   'image.standing_image': {
     ...image,
     promptPlaceholder: 'media.promptArtwork',
-    dropdowns: [imageDetail, ratio],
+    dropdowns: dropdowns('imageDetail', 'ratio'),
     curation: [genre, style],
   },
   'image.turnaround_sheet': { ...image, promptPlaceholder: 'media.promptTurnaround', curation: [genre, style] },
   'sprite.sprite': {
     ...image,
+    outputKind: 'spritesheet',
     referenceSlots: 1,
     referenceRequired: true,
     promptPlaceholder: 'media.promptSprite',
@@ -135,16 +143,16 @@ const inputs: Readonly<Record<MediaPluginType, Omit<MediaInputConfig, 'outputKin
   'sound.bgm': {
     ...sound,
     promptPlaceholder: 'media.promptBgm',
-    dropdowns: [duration],
+    dropdowns: dropdowns('duration'),
     curation: [genre, mood],
     creditCost: 50,
-    creditFeatureDropdownId: duration.id,
+    creditFeatureDropdownId: 'duration',
   },
   'sound.sfx': { ...sound, promptPlaceholder: 'media.promptSfx', curation: [mood], creditCost: 20 },
   'sound.voice': {
     ...sound,
     promptPlaceholder: 'media.promptVoice',
-    dropdowns: [voice, language, speed],
+    dropdowns: dropdowns('voice', 'language', 'speed'),
     creditCost: 10,
     promptCreditTiers: [
       { boundary: 200, feature: '200' },
@@ -154,13 +162,5 @@ const inputs: Readonly<Record<MediaPluginType, Omit<MediaInputConfig, 'outputKin
     maxPromptLength: MAX_VOICE_SCRIPT_LENGTH,
     promptEditor: 'voiceScript',
   },
-  'sound.code': { ...sound, promptPlaceholder: 'media.promptCodeSound', creditCost: 20 },
+  'sound.code': { ...sound, outputKind: 'sound_code', promptPlaceholder: 'media.promptCodeSound', creditCost: 20 },
 };
-
-/** What a plugin makes is known with its endpoint, to services that show nothing. */
-export const mediaInputConfigs = Object.fromEntries(
-  Object.entries(inputs).map(([type, config]) => {
-    const { outputKind } = mediaEndpoints[type as MediaPluginType];
-    return [type, { ...config, outputKind }];
-  }),
-) as Readonly<Record<MediaPluginType, MediaInputConfig>>;
