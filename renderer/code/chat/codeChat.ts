@@ -6,7 +6,9 @@ import type { CodeAgent } from '../../agents/codeAgent/codeAgent';
 import type { UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
 import type { ComposerMessage } from '../../agents/composer/buildComposerMessage';
 import type { CurationFormAnswer } from '../../agents/messages/CurationPromptForm';
-import type { ChatContext, ChatSessionStore } from '../../agents/sessions/chatSession';
+import { type ChatContext, type ChatSessionStore, chatScopeKey } from '../../agents/sessions/chatSession';
+import { AccountPlaces } from '../../core/accountPlaces';
+import type { AppServices } from '../../core/services';
 import { SessionStore } from '../../core/sessionStore';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import { engineProfileOf } from '../model/engineProfile';
@@ -14,7 +16,6 @@ import type { SourceBundle } from '../model/sourceBundle';
 import { type AgentQuestion, AgentTurns } from './agentTurns';
 import { ChatHistory } from './chatHistory';
 import { chatTitleFrom, hasNoTitleYet, userMessage, withAnswers } from './chatRecords';
-import { messageIds } from './messageIds';
 import { OfflineTurns, type WriteAgentFile } from './offlineTurns';
 import { PatchDecisions } from './patchDecisions';
 import { RunningTurns, turnOf } from './runningTurns';
@@ -188,3 +189,27 @@ export class CodeChat {
     this.stop(sessionId);
   }
 }
+
+let makers = 0;
+
+/** Makes ids that no other chat has, also after a restart. */
+function messageIds(): () => string {
+  const tag = `${Date.now().toString(36).slice(-4)}${makers.toString(36)}`;
+  makers += 1;
+  let made = 0;
+  return () => {
+    made += 1;
+    return `cc_${tag}_${made}`;
+  };
+}
+
+interface Place {
+  context: ChatContext;
+  services: Pick<AppServices, 'chatSessions' | 'codeAgent' | 'unifiedCodeAgent'>;
+}
+
+/** The code chats of this run of the application. They are created with the workbench, and outlive it. */
+export const codeChats = new AccountPlaces<Place, CodeChat>(
+  ({ context }) => chatScopeKey(context),
+  ({ context, services }) => new CodeChat(services, context),
+);

@@ -1,6 +1,6 @@
 import './editor.css';
 import { FileCode } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation, useUiText } from '../../text';
 import { ContentState, EmptyState, FailureState, failureText } from '../../ui';
 import type { DiagnosticCounts } from '../model/codeDiagnostic';
@@ -9,8 +9,8 @@ import type { DiffReview } from '../model/openFile';
 import type { OpenText } from '../texts/openText';
 import { Comparison } from './Comparison';
 import { EditorTabs } from './EditorTabs';
+import { loadEditorComponent, type Monaco } from './loadEditor';
 import { SourceView } from './SourceView';
-import { useEditorComponent } from './useEditorComponent';
 
 export interface EditorPaneProps {
   openFiles: readonly OpenText[];
@@ -95,4 +95,34 @@ function Picture({ source, name }: { source: string; name: string }) {
   const [isBroken, setBroken] = useState(false);
   if (isBroken) return <p>{`${ui('Preview unavailable')}: ${name}`}</p>;
   return <img src={source} alt={name} onError={() => setBroken(true)} />;
+}
+
+type EditorComponent =
+  { state: 'loading' } | { state: 'ready'; monaco: Monaco } | { state: 'failed'; failure: unknown; retry: () => void };
+
+/** Loads the editor once it is needed. */
+function useEditorComponent(isNeeded: boolean): EditorComponent {
+  const [attempt, setAttempt] = useState(0);
+  const [result, setResult] = useState<{ monaco: Monaco } | { failure: unknown } | null>(null);
+  const retry = useCallback(() => {
+    setResult(null);
+    setAttempt((count) => count + 1);
+  }, []);
+
+  const mustLoad = isNeeded && result === null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt loads again.
+  useEffect(() => {
+    if (!mustLoad) return;
+    let isShown = true;
+    loadEditorComponent().then(
+      (monaco) => isShown && setResult({ monaco }),
+      (failure: unknown) => isShown && setResult({ failure }),
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [mustLoad, attempt]);
+
+  if (result === null) return { state: 'loading' };
+  return 'monaco' in result ? { state: 'ready', ...result } : { state: 'failed', ...result, retry };
 }

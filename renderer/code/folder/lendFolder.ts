@@ -1,3 +1,4 @@
+import { safeFileName, splitFileExtension } from '../../projects/model/files/fileNames';
 import type { LentWorkbench } from '../chat/codeChat';
 import { findExplorerNode } from '../explorer/explorerTree';
 import { codeFilePath, relativeCodePath } from '../model/codePaths';
@@ -6,7 +7,6 @@ import { engineProfileOf } from '../model/engineProfile';
 import type { OpenFile } from '../model/openFile';
 import { applyAgentPatch, unsavedTexts } from '../patches/applyAgentPatch';
 import { AgentSources } from './agentSources';
-import { freeFileName } from './freeFileName';
 import type { OpenCodeFolder } from './openCodeFolder';
 
 const SCAFFOLD_FOLDERS: Readonly<Record<string, string>> = { cs: 'Assets/Scripts', gd: 'scripts' };
@@ -58,4 +58,14 @@ async function writeScaffold(folder: OpenCodeFolder, fileName: string, content: 
   const id = codeFilePath(rootPath, `${place}/${name}`);
   texts.begin({ id, name }, content);
   await texts.save(id);
+}
+
+/** The name as a file can have it; with a number where a neighbour has it already. */
+function freeFileName(name: string, neighbours: readonly string[]): string {
+  const taken = new Set(neighbours.map((neighbour) => neighbour.normalize().toLowerCase()));
+  const wanted = safeFileName(name);
+  const { base, extension } = splitFileExtension(wanted);
+  let free = wanted;
+  for (let n = 2; taken.has(free.normalize().toLowerCase()); n += 1) free = `${base} (${n})${extension}`;
+  return free;
 }

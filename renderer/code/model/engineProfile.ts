@@ -7,14 +7,15 @@ export interface EngineProfile {
   ext: string;
 }
 
-const UNITY: EngineProfile = { id: 'unity', engineName: 'Unity', language: 'C#', ext: 'cs' };
-const PROFILES: Readonly<Record<PluginTypeIn<'code'>, EngineProfile>> = {
-  'code.unity': UNITY,
+const DEFAULT_ENGINE_PROFILE: EngineProfile = { id: 'unity', engineName: 'Unity', language: 'C#', ext: 'cs' };
+const ENGINE_PROFILES: Readonly<Record<PluginTypeIn<'code'>, EngineProfile>> = {
+  'code.unity': DEFAULT_ENGINE_PROFILE,
   'code.godot': { id: 'godot', engineName: 'Godot', language: 'GDScript', ext: 'gd' },
   'code.roblox_lua': { id: 'roblox', engineName: 'Roblox', language: 'Luau', ext: 'lua' },
 };
 
-export const engineProfileOf = (pluginType: string): EngineProfile => rowOfPlugin(PROFILES, pluginType) ?? UNITY;
+export const engineProfileOf = (pluginType: string): EngineProfile =>
+  rowOfPlugin(ENGINE_PROFILES, pluginType) ?? DEFAULT_ENGINE_PROFILE;
 
 /** What a code folder that lives in the page only begins with. */
 export const MOCK_SAMPLE_SOURCES: Readonly<Record<EngineProfile['id'], string>> = {

@@ -2,21 +2,23 @@ import { type ComponentType, useEffect, useMemo } from 'react';
 import { useServices } from '../../core/services';
 import type { PluginWorkspaceProps } from '../../plugins/workspaces/projectPluginContext';
 import type { Project } from '../../projects/model/project';
+import { UnsavedChangesDialog } from '../../ui';
 import type { ModelViewProps } from '../assets/AssetPreviewDialog';
 import { BottomPanel } from '../assets/BottomPanel';
 import { useProjectAssets } from '../assets/useProjectAssets';
 import { useProjectTree } from '../explorer/useProjectTree';
 import { codeFolders, codeLayouts } from '../folder/codeFolders';
 import { lendFolder } from '../folder/lendFolder';
+import type { OpenCodeFolder } from '../folder/openCodeFolder';
 import { codeRootName } from '../folder/resolveCodeRoot';
 import { useWorkbenchLayout } from '../folder/useWorkbenchLayout';
 import { LanguageEditReview } from '../language/LanguageEditReview';
 import { useLanguageServerSession } from '../language/useLanguageServerSession';
+import { useQuestion } from '../model/useQuestion';
 import { ChatArea } from './ChatArea';
 import { CodeWorkbenchLayout } from './CodeWorkbenchLayout';
 import { EditorArea } from './EditorArea';
 import { ExplorerArea } from './ExplorerArea';
-import { PatchQuestion } from './PatchQuestion';
 import { useChangeReview } from './useChangeReview';
 
 export interface WorkbenchProps extends PluginWorkspaceProps {
@@ -111,5 +113,21 @@ export function Workbench({ channel, plugin, project, rootPath, Viewport3D }: Wo
       />
       <PatchQuestion folder={folder} />
     </>
+  );
+}
+
+/** What becomes of unsaved edits in files that a patch changes? The agent may have made it, or a language server. */
+function PatchQuestion({ folder: { patching } }: { folder: OpenCodeFolder }) {
+  const files = useQuestion(patching);
+  return (
+    <UnsavedChangesDialog
+      mode="applyPatch"
+      open={files !== null}
+      fileName={files?.length === 1 ? (files[0]?.name ?? null) : null}
+      fileCount={files?.length ?? 0}
+      onSave={() => patching.answer('save')}
+      onDiscard={() => patching.answer('discard')}
+      onCancel={() => patching.answer('cancel')}
+    />
   );
 }
