@@ -88,7 +88,7 @@ export interface OutputFile {
 
 /** Keeps the history and the files of each project plugin. Without a project folder, entries pass through unchanged. */
 export interface MediaHistory {
-  /** The last written entry first. */
+  /** The last written entry first. The list must not be changed in place. */
   listEntries(context: GenerationContext): Promise<MediaHistoryEntry[]>;
   /** Saves the entry's files and puts it first. */
   archiveEntry(
