@@ -4,10 +4,9 @@ import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
 import type { JobQueue, ProjectRepository } from '../../projects/model/repositories';
 import { queueRevisionStore } from '../../projects/model/revisionStores';
-import { isAsking } from '../../projects/queue/jobList';
 import { failureText } from '../../ui';
 import { GenerationUnanswered } from './generationErrors';
-import { ageOf, identityOf, isTraced, LONGEST_WAY_MS } from './jobRequest';
+import { ageOf, identityOf, isTraced, LONGEST_WAY_MS, requestOf } from './jobRequest';
 
 const READ_AGAIN_MS = 5000;
 
@@ -54,6 +53,9 @@ export const isLookedFor = (job: QueueJob): boolean =>
   // With an address it is made, and the history has it.
   job.result?.url === undefined &&
   ageOf(job) < LONGEST_WAY_MS;
+
+/** Whether it goes on only after somebody has answered its question: until then it notes how that would be canceled. */
+const isAsking = (job: QueueJob): boolean => job.status === 'running' && requestOf(job).openReply?.action === 'cancel';
 
 /** The place of its result in the history, with a warning where nobody knows whether the service has taken the request. */
 export function openJobEntry(job: QueueJob, entryIdOf: (messageId: number) => string): MediaHistoryEntry {

@@ -1,5 +1,4 @@
 // How lists of jobs are counted, ordered and named.
-import { z } from 'zod';
 import { type QueueJob, QueueJobStatus } from '../model/queueJob';
 
 export type JobStatusCounts = Record<QueueJobStatus | 'total' | 'active', number>;
@@ -17,13 +16,6 @@ export function countJobsByStatus(jobs: readonly Pick<QueueJob, 'status'>[]): Jo
 export function sortJobsByUpdatedAt<Job extends Pick<QueueJob, 'audit'>>(jobs: readonly Job[]): Job[] {
   return [...jobs].sort((a, b) => Date.parse(b.audit.updatedAt) - Date.parse(a.audit.updatedAt));
 }
-
-/** With its question a generation notes what the service is told should nobody answer. */
-const OpenQuestion = z.object({ openReply: z.object({ action: z.literal('cancel') }) });
-
-/** Whether a running job goes on only after somebody has answered its question. */
-export const isAsking = ({ status, result }: Pick<QueueJob, 'status' | 'result'>): boolean =>
-  status === 'running' && OpenQuestion.safeParse(result).success;
 
 /** What a generation was asked for; other jobs are called by their label, in which a plugin may stand by its type. */
 export function jobTitle(
