@@ -15,6 +15,11 @@ const [mine, shout] = ['\tmine()\n', '\tshout()\n'];
 const leap = jump.replace('jump', 'leap');
 const softDuck = duck.replace('land()', 'land(2)');
 
+const type = (name: string, body = 'Wait();') =>
+  `public class ${name}\n{\n    void Update()\n    {\n        ${body}\n    }\n}\n`;
+const item = (name: string, price = 1) => `  "${name}": {\n    "price": ${price}\n  }`;
+const items = (...all: string[]) => `{\n${all.join(',\n')}\n}\n`;
+
 const agent = {
   'adds a function at the end': [script(jump, duck), script(jump, duck, fly)],
   'adds a line to a function': [script(jump, duck), script(jump + shout, duck)],
@@ -22,6 +27,9 @@ const agent = {
   'deletes a function': [script(jump, duck), script(jump)],
   'adds a resource': [scene('', ''), scene(picture(2), '', 'load_steps=3 format=3')],
   'adds a node': [scene('', ''), scene('', node('Sail'))],
+  'changes a member that two types have': [type('Boat') + type('Ship'), type('Boat') + type('Ship', 'Sail();')],
+  'changes an entry': [items(item('bow'), item('axe')), items(item('bow'), item('axe', 2))],
+  'adds an entry': [items(item('bow')), items(item('bow'), item('axe'))],
 } as const;
 
 it.each<[keyof typeof agent, people: string, own: string, merged: string | null]>([
@@ -72,6 +80,8 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
     script(jump, duck).replaceAll('\n', '\n\n'),
     script(jump, softDuck).replaceAll('\n', '\n\n'),
   ],
+  // Another function could look the same.
+  ['adds a line to a function', 'rename and move it', script(duck, leap), null],
   ['deletes a function', 'write in another one', script(jump + mine, duck), script(jump + mine)],
   ['deletes a function', 'move it', script(duck, jump), null],
   ['deletes a function', 'go on in it', script(jump, duck + mine), null],
@@ -90,6 +100,27 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
   ['adds a resource', 'add one of its id', scene(picture(2, 'svg'), ''), null],
   ['adds a node', 'add another one', scene('', node('Mast')), scene('', node('Mast') + node('Sail'))],
   ['adds a node', 'add one of its name', scene('', node('Sail', 'Control')), null],
+  [
+    'changes a member that two types have',
+    'put the other one first',
+    type('Ship') + type('Boat'),
+    type('Ship', 'Sail();') + type('Boat'),
+  ],
+  [
+    'changes a member that two types have',
+    'rename the type',
+    type('Boat') + type('Yacht'),
+    type('Boat') + type('Yacht', 'Sail();'),
+  ],
+  [
+    'changes an entry',
+    'add one like it above',
+    items(item('bow'), item('net'), item('axe')),
+    items(item('bow'), item('net'), item('axe', 2)),
+  ],
+  ['changes an entry', 'delete it', items(item('bow')), null],
+  ['adds an entry', 'add another one', items(item('bow'), item('net')), null],
+  ['adds an entry', 'change the one above', items(item('bow', 3)), items(item('bow', 3), item('axe'))],
 ])('an agent %s, and people %s', (does, _, own, merged) => {
   const [base, theirs] = agent[does];
   expect(mergeTexts(base, theirs, own)).toBe(merged);

@@ -1,25 +1,30 @@
-import { isBlank, isKey, type Outline, outlineOf } from './outline';
+import { isKey, isWhole, type Outline, outlineInside, outlineOf } from './outline';
 import { changedLines, type LineChange } from './pairLines';
 import type { Lines } from './sameLines';
 import { BYTE_ORDER_MARK, joinLines, splitLines } from './textLines';
 
 /**
  * A three-way merge: what two have made of one text, put together. The lines of each function are merged on their own, and so
- * is the order of the functions: wherever people have put one, its changes go there, and to no other. null where both have
- * changed the same.
+ * is the order of the functions, in the file and in each type: wherever people have put one, its changes go there, and to no
+ * other. null where both have changed the same.
  */
 export function mergeTexts(base: string, theirs: string, own: string): string | null {
   const reindent = indentingLike(own, base);
   const read = (text: string) => outlineOf(splitLines(text.replace(BYTE_ORDER_MARK, '')));
-  const [old, their, mine] = [read(reindent(base)), read(reindent(theirs)), read(own)];
-  for (const side of [their, mine]) keepKeyOfRenamed(old, side);
+  const merged = mergeParts(read(reindent(base)), read(reindent(theirs)), read(own));
+  if (!merged) return null;
+  const mark = own.startsWith(BYTE_ORDER_MARK) && merged.length > 0 ? BYTE_ORDER_MARK : '';
+  return mark + joinLines(merged, theirs.endsWith('\n') || own.endsWith('\n'));
+}
 
+function mergeParts(old: Outline, their: Outline, mine: Outline): Lines | null {
+  for (const side of [their, mine]) keepKeysOfRenamed(old, side);
   const order = mergeLines(old.order, their.order, mine.order);
   if (!order) return null;
   const parts = new Map<string, Lines>();
   for (const key of [old, their, mine].flatMap((side) => [...side.parts.keys()])) {
     if (parts.has(key)) continue;
-    const part = mergeLines(old.parts.get(key) ?? [], their.parts.get(key) ?? [], mine.parts.get(key) ?? []);
+    const part = mergePart(old.parts.get(key) ?? [], their.parts.get(key) ?? [], mine.parts.get(key) ?? []);
     if (!part) return null;
     parts.set(key, part);
   }
@@ -31,8 +36,12 @@ export function mergeTexts(base: string, theirs: string, own: string): string | 
     parts.delete(line);
     for (const each of lines) merged.push(each);
   }
-  const mark = own.startsWith(BYTE_ORDER_MARK) && merged.length > 0 ? BYTE_ORDER_MARK : '';
-  return mark + joinLines(merged, theirs.endsWith('\n') || own.endsWith('\n'));
+  return merged;
+}
+
+function mergePart(...versions: [old: Lines, their: Lines, mine: Lines]): Lines | null {
+  const [old, their, mine] = versions.map(outlineInside);
+  return old && their && mine ? mergeParts(old, their, mine) : mergeLines(...versions);
 }
 
 /** A formatter may have made spaces of all tabs, or tabs of spaces: then what was written before follows. */
@@ -44,16 +53,21 @@ function indentingLike(own: string, base: string): (text: string) => string {
   return (text) => text.replace(new RegExp(`^(?:${old})+`, 'gm'), (all) => now.repeat(all.length / old.length));
 }
 
-/** The only part that is gone has another name, if the only new one differs from it in no more than a line. */
-function keepKeyOfRenamed(old: Outline, side: Outline): void {
-  const [key, ...otherKeys] = [...old.parts.keys()].filter((known) => !side.parts.has(known));
-  const [name, ...otherNames] = [...side.parts.keys()].filter((known) => !old.parts.has(known));
-  if (key === undefined || name === undefined || otherKeys.length + otherNames.length > 0) return;
-  const [before, now] = [old.parts.get(key)!, side.parts.get(name)!];
-  if (before.length !== now.length || before.filter((line, at) => line !== now[at]).length > 1) return;
-  side.order[side.order.indexOf(name)] = key;
-  side.parts.delete(name);
-  side.parts.set(key, now);
+/** The only part that is new in the place of one that is gone is the same one renamed, if hardly a line of it differs. */
+function keepKeysOfRenamed(old: Outline, side: Outline): void {
+  for (const { at, count, lines } of changedLines(old.order, side.order)) {
+    const [key, ...otherKeys] = old.order
+      .slice(at, at + count)
+      .filter((known) => isKey(known) && !side.parts.has(known));
+    const [name, ...otherNames] = lines.filter((known) => isKey(known) && !old.parts.has(known));
+    if (key === undefined || name === undefined || otherKeys.length + otherNames.length > 0) continue;
+    const [before, now] = [old.parts.get(key)!, side.parts.get(name)!];
+    const differing = before.filter((line, place) => line !== now[place]).length;
+    if (before.length !== now.length || differing > 1 + before.length / 10) continue;
+    side.order[side.order.indexOf(name)] = key;
+    side.parts.delete(name);
+    side.parts.set(key, now);
+  }
 }
 
 function mergeLines(old: Lines, their: Lines, mine: Lines): Lines | null {
@@ -81,9 +95,8 @@ function mergeLines(old: Lines, their: Lines, mine: Lines): Lines | null {
 }
 
 /**
- * Whether two changes are of different lines. Beside a line that is rewritten there is room for others, if none of them is a
- * copy of it. But new lines beside others that are new, or gone, could belong above or below them, unless they are whole
- * functions.
+ * Whether two changes are of different lines. Beside lines that are rewritten, each in its place, there is room for others, if
+ * none of them is a copy. All else could belong above or below, unless both are whole functions.
  */
 function haveBothTheirPlace(old: Lines, above: LineChange, below: LineChange): boolean {
   const end = above.at + above.count;
@@ -91,10 +104,9 @@ function haveBothTheirPlace(old: Lines, above: LineChange, below: LineChange): b
   const both = [above, below];
   const isRewritten = both.some(({ at, count, lines }, place) => {
     const isCopied = (line: string) => both[1 - place]!.lines.includes(line);
-    return count > 0 && lines.length > 0 && !old.slice(at, at + count).some((line) => isKey(line) || isCopied(line));
+    return lines.length === count && !old.slice(at, at + count).some((line) => isKey(line) || isCopied(line));
   });
-  const areWhole = both.every(({ lines }) => lines.every((line) => isKey(line) || isBlank(line)));
-  return isRewritten || areWhole || both.every(({ count }) => count > 0);
+  return isRewritten || both.every(({ lines }) => lines.every(isWhole));
 }
 
 /** Each word in the head of a scene's section is a setting of its own, and an engine adds some when it saves. */

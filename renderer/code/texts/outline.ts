@@ -18,6 +18,8 @@ const HEAD = new RegExp(
     .map(({ source }) => source)
     .join('|'),
 );
+/** Begins a part that has others in it: a type its members, and an entry of JSON its own. */
+const OUTER_HEAD = /^\s*(?:(?:[a-z]+ +)*?(?:class|struct|interface|record) +([^\s:{<(]+)|("[^"]*"): *[{[]$)/;
 /** Comments and annotations belong to what they stand above. */
 const ABOVE_HEAD = /^\s*(?:#|\/\/|\/?\*|--|@|\[[^=]*\]$)/;
 const COMMENT = /^\s*(?:#|\/\/|--)/;
@@ -27,16 +29,26 @@ const BRACKET = /^\s*(?:[{}\])]|end\b)/;
 const KEY = '\0';
 export const isKey = (line: string): boolean => line.startsWith(KEY);
 export const isBlank = (line: string): boolean => line.trim() === '';
+/** What may stand beside others as it is; the members of JSON have commas between them. */
+export const isWhole = (line: string): boolean => isBlank(line) || (isKey(line) && !line.startsWith(`${KEY}"`));
 /** The sections of a scene aren't indented. */
 const depthOf = (line: string): number => (line.startsWith('[') ? -1 : line.search(/\S/));
 
-export function outlineOf(lines: Lines): Outline {
-  const found: (string | { name: string; part: Lines })[] = [];
+const headOf = (line: string) => OUTER_HEAD.exec(line) ?? HEAD.exec(line);
+
+/** What is in a part, below its head; null where it has no other parts. */
+export function outlineInside(part: Lines): Outline | null {
+  const head = part.findIndex((line) => headOf(line));
+  return OUTER_HEAD.test(part[head] ?? '') ? outlineOf(part, head + 1) : null;
+}
+
+export function outlineOf(lines: Lines, start = 0): Outline {
+  const found: (string | { name: string; part: Lines })[] = lines.slice(0, start);
   const counts = new Map<string, number>();
-  for (let at = 0; at < lines.length; ) {
+  for (let at = start; at < lines.length; ) {
     let head = at;
-    while (head < lines.length - 1 && ABOVE_HEAD.test(lines[head]!) && !HEAD.test(lines[head]!)) head += 1;
-    const name = HEAD.exec(lines[head]!)?.slice(1).join('\n');
+    while (head < lines.length - 1 && ABOVE_HEAD.test(lines[head]!) && !headOf(lines[head]!)) head += 1;
+    const name = headOf(lines[head]!)?.slice(1).filter(Boolean).join('\n');
     if (name === undefined) for (; at <= head; at += 1) found.push(lines[at]!);
     else {
       const end = endOfPart(lines, head);
