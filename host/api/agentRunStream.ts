@@ -1,9 +1,10 @@
 // Relays the runs of the Godot editor agent, one stream a project. Every event moves the position from which a broken
 // stream resumes.
+
+import { Backoff } from '../../shared/backoff';
 import { type AgentRunStreamEvent, type AgentRunStreamOps, BRIDGE_CHANNELS } from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
 import type { SseFrame } from '../../shared/sseFrameParser';
-import { Backoff } from '../backoff';
 import { type OpHandlers, textArg } from '../ops';
 import type { PageSender } from '../shell/shell';
 import { acceptedLocale, type EventStreamSource, readEventStream, textOrNull } from './eventStream';

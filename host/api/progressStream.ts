@@ -1,6 +1,7 @@
 // Relays the progress of the signed-in user's generations to the page that asks for it.
+
+import { Backoff } from '../../shared/backoff';
 import { type ApiStreamEvent, BRIDGE_CHANNELS, type PluginProgressStreamOps } from '../../shared/bridge';
-import { Backoff } from '../backoff';
 import type { OpHandlers } from '../ops';
 import type { PageSender } from '../shell/shell';
 import { acceptedLocale, type EventStreamSource, readEventStream } from './eventStream';

@@ -1,9 +1,10 @@
 // Relays every agent event of the signed-in member. All pages and views share one connection, which resumes after the
 // last event that the page has acknowledged as applied.
+
+import { Backoff } from '../../shared/backoff';
 import { BRIDGE_CHANNELS, type UnifiedAgentStreamEvent, type UnifiedAgentStreamOps } from '../../shared/bridge';
 import { errorMessage } from '../../shared/errorMessage';
 import type { SseFrame } from '../../shared/sseFrameParser';
-import { Backoff } from '../backoff';
 import type { OpHandlers } from '../ops';
 import type { PageSender } from '../shell/shell';
 import { acceptedLocale, type EventStreamSource, readEventStream, textOrNull } from './eventStream';

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
+import { Backoff } from '../../shared/backoff';
 import type {
   FsDirectoryEntry,
   FsDownloadResult,
@@ -15,7 +16,6 @@ import type {
 } from '../../shared/bridge';
 import { partsOf } from '../../shared/contentParts';
 import { errorCode } from '../../shared/errorCode';
-import { Backoff } from '../backoff';
 import { nativeLocale, nativeMessages } from '../nativeTexts';
 import { type OpHandlers, textArg } from '../ops';
 import type { PageSender, Shell } from '../shell/shell';

@@ -1,7 +1,6 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
+import { mayHaveArrived, outcomeOfRequest } from '../../core/api/requestOutcome';
 import { serviceNow } from '../../core/api/serviceClock';
-import { wasNeverSent } from '../../core/api/wasNeverSent';
 import { readCreditBalance } from '../credits/httpCreditService';
 import { readPaymentsAround, readSubscription } from './billingReads';
 import { UnconfirmedPayment, UnnotedPayment } from './paymentFailures';
@@ -18,18 +17,6 @@ const LOOK_AGAIN_MS = 5_000;
 const EARLIER_RECORDS_LIMIT_MS = 10_000;
 
 const pause = () => new Promise<void>((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
-
-/** What a failed confirmation says: the service refused it, is done with it somehow, or may still carry it out. */
-function outcomeOf(failure: unknown, accountIsGone: boolean): 'refused' | 'finished' | 'unknown' {
-  if (!(failure instanceof ApiError)) return 'unknown';
-  const { status, body } = failure;
-  if (status === 0) return wasNeverSent(body) ? 'refused' : 'unknown';
-  if (status === 500) return 'finished';
-  // After a change of account the API client answers 409 in place of the reply.
-  if (status === 409 && accountIsGone) return 'unknown';
-  // After a gateway's timeout the service behind it may still go on.
-  return status > 500 || status === 408 ? 'unknown' : 'refused';
-}
 
 /**
  * Prevents duplicate payments: finds out how each payment that was sent has ended. While a reply can come, only the
@@ -79,9 +66,10 @@ export class PaymentTracker {
     try {
       if (!signal.aborted) await send();
     } catch (error) {
-      const outcome = outcomeOf(error, signal.aborted);
-      if (outcome === 'finished') return this.settle(payment, signal, LATE_RECORDS_MS);
-      if (outcome === 'unknown') return this.settle(payment, signal);
+      if (mayHaveArrived(error)) return this.settle(payment, signal);
+      // The money may have gone before the service gave up, and its records soon tell.
+      const isDoubtful = ['failed', 'busy'].includes(outcomeOfRequest(error));
+      if (isDoubtful) return this.settle(payment, signal, LATE_RECORDS_MS);
       await this.journal.remove(payment.accountId);
       throw error;
     }

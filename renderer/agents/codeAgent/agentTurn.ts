@@ -1,5 +1,5 @@
+import { mayHaveArrived } from '../../core/api/requestOutcome';
 import { serviceNow } from '../../core/api/serviceClock';
-import { mayHaveArrived } from '../../plugins/generation/generationErrors';
 import { nowIso } from '../../projects/model/recordValues';
 import { failureText } from '../../ui';
 import type { StreamingPatch } from '../sessions/chatMessage';

@@ -1,27 +1,24 @@
+import { Backoff } from '../../../shared/backoff';
 import { ApiError } from '../../core/api/apiError';
+import { outcomeOfRequest, type RequestOutcome } from '../../core/api/requestOutcome';
 import type { AgentContinueRequest } from './agentRequests';
 import type { AgentAccepted, UnifiedAgentApi } from './unifiedAgentApi';
 
-/** The backoff between retries. The last pause is for all further ones. */
-const PAUSES_MS = [1_000, 3_000, 10_000];
-
-const UNANSWERED = [0, 502, 503, 504];
+const LONGEST_PAUSE_MS = 10_000;
+/** The agent takes each answer once, so that it may be sent again also when an earlier one may have arrived. */
+const WORTH_ANOTHER_TRY: readonly RequestOutcome[] = ['unsent', 'busy', 'unknown'];
+/** How the agent refuses a duplicate. */
 const REFUSED = [400, 404, 409, 410, 422];
 
-const hasStatus = (error: unknown, statuses: readonly number[]) =>
-  error instanceof ApiError && statuses.includes(error.status);
-
-/**
- * Retries when there is no reply, and when a gateway answers for the service: a lost connection must not cost a turn
- * that is half done.
- */
+/** Retries until the service itself has answered: a lost connection must not cost a turn that is half done. */
 export async function sendUntilAnswered<T>(send: (attempt: number) => Promise<T>, isWanted: () => boolean): Promise<T> {
+  const backoff = new Backoff({ longestMs: LONGEST_PAUSE_MS });
   for (let attempt = 0; ; attempt += 1) {
     try {
       return await send(attempt);
     } catch (error) {
-      if (!hasStatus(error, UNANSWERED)) throw error;
-      await new Promise((next) => setTimeout(next, PAUSES_MS[attempt] ?? PAUSES_MS.at(-1)));
+      if (!WORTH_ANOTHER_TRY.includes(outcomeOfRequest(error))) throw error;
+      await backoff.wait();
       if (!isWanted()) throw error;
     }
   }
@@ -43,9 +40,9 @@ export function sendContinue(
     try {
       return await api.continue(request);
     } catch (error) {
-      // The agent takes each answer once, and may refuse a duplicate without a reason: only its events tell how the
-      // turn goes on.
-      if (hasStatus(error, REFUSED) && (mayHaveArrived || attempt > 0)) return null;
+      // It may give no reason: only its events tell how the turn goes on.
+      const isRefused = error instanceof ApiError && REFUSED.includes(error.status);
+      if (isRefused && (mayHaveArrived || attempt > 0)) return null;
       throw error;
     }
   }, isWanted);

@@ -20,6 +20,13 @@ export class ApiError extends Error {
 /** A refusal of which the service says nothing but its status. */
 export class UnexplainedRefusal extends ApiError {}
 
+/** In place of a reply that came for an account that has gone. */
+export class AccountChanged extends ApiError {
+  constructor() {
+    super('Account changed while this request was running.', 409, null);
+  }
+}
+
 /** Takes a 404 for null, and throws any other failure again. */
 export function unlessNotFound(failure: unknown): null {
   if (failure instanceof ApiError && failure.status === 404) return null;

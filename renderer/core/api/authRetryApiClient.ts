@@ -1,5 +1,5 @@
 import type { ApiClient, ApiMultipartForm, RequestOptions, ResponseSchema } from './apiClient';
-import { ApiError } from './apiError';
+import { AccountChanged, ApiError } from './apiError';
 import { ApiRoutes } from './apiRoutes';
 import { normalizeApiPath } from './http';
 import { registeredAnew } from './toUploadFilePart';
@@ -82,7 +82,7 @@ export class AuthRetryApiClient implements ApiClient {
     const attempt = async (send: () => Promise<T>) => {
       const result = await send();
       if (this.currentEpoch() === epoch) return result;
-      throw new ApiError('Account changed while this request was running.', 409, null);
+      throw new AccountChanged();
     };
 
     try {

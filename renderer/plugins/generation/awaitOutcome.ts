@@ -1,3 +1,4 @@
+import { Backoff } from '../../../shared/backoff';
 import { lookAgain } from '../../core/lookAgain';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { correlateStreamEvent, isOutcome } from './correlation';
@@ -5,9 +6,8 @@ import { GenerationResultUnconfirmed, type RequestIdentity } from './generationE
 import type { PluginRequestAccepted } from './serviceReplies';
 import type { StreamLog } from './streamLog';
 
-/** Backoff: when the service can't be asked, it is asked again after pauses that grow. */
-const FIRST_PAUSE_MS = 500;
-const LONGEST_PAUSE_MS = 15_000;
+/** When the service can't be asked, it is asked again. */
+const PAUSES = { firstMs: 500, longestMs: 15_000 };
 /** A connection can die silently, as when the computer sleeps. So the service is also polled at this interval. */
 const ASK_EVERY_MS = 30_000;
 
@@ -57,7 +57,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
       const closeGap = async () => {
         if (!recheck || isChecking) return;
         isChecking = true;
-        let pause = FIRST_PAUSE_MS;
+        const backoff = new Backoff(PAUSES);
         while (log.hasGap && !isOver) {
           log.hasGap = false;
           try {
@@ -67,8 +67,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
             if (missed !== null && isInDoubt) void log.reopenStream();
           } catch {
             log.hasGap = true;
-            await new Promise((next) => setTimeout(next, pause));
-            pause = Math.min(pause * 2, LONGEST_PAUSE_MS);
+            await backoff.wait();
           }
         }
         isChecking = false;

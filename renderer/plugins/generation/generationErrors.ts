@@ -1,6 +1,5 @@
-import { ZodError, z } from 'zod';
+import { z } from 'zod';
 import { ApiError } from '../../core/api/apiError';
-import { wasNeverSent } from '../../core/api/wasNeverSent';
 import { ExplainedError } from '../../core/explainedError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 
@@ -42,15 +41,6 @@ export class GenerationUnanswered extends OutcomeUnknown {
       { cause },
     );
   }
-}
-
-/** Whether a request that failed may have begun a generation. */
-export function mayHaveArrived(failure: unknown): boolean {
-  if (failure instanceof ZodError) return true;
-  if (!(failure instanceof ApiError)) return false;
-  const { status, code, body } = failure;
-  if (code !== 'NETWORK_ERROR') return code !== undefined || status === 502 || status === 504;
-  return !wasNeverSent(body);
 }
 
 /** For the histories of projects and channels: one that was deleted, or is another account's, has nothing to tell. */

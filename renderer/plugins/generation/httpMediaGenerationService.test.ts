@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ApiError } from '../../core/api/apiError';
+import { AccountChanged, ApiError } from '../../core/api/apiError';
 import { startGenerationApp } from '../testing/generationApp';
 import { GenerationResultUnconfirmed } from './generationErrors';
 import { HttpMediaGenerationService } from './httpMediaGenerationService';
@@ -289,6 +289,13 @@ describe('a request whose answer is lost', () => {
   const answers: [string, () => unknown][] = [
     ['half of it came', () => '{"workChannelId": 5, "work'],
     ['a gateway gave up', () => 504],
+    ['the service restarted behind its gateway', () => 503],
+    [
+      'it came for an account that had gone',
+      () => {
+        throw new AccountChanged();
+      },
+    ],
     ['the connection broke', lost],
   ];
 

@@ -1,3 +1,4 @@
+import { Backoff } from '../../../shared/backoff';
 import { errorCode } from '../../core/errorCode';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import type { GenerationContext } from '../../projects/model/generationContext';
@@ -11,9 +12,8 @@ import { keepResult, type Made } from './keepResult';
 
 /** No generation takes longer. */
 const LONGEST_RUN_MS = 24 * 3_600_000;
-/** What the disk has refused is fetched again after a pause, which grows with each try. */
-const FIRST_PAUSE_MS = 60_000;
-const LONGEST_PAUSE_MS = 30 * 60_000;
+/** What the disk has refused is fetched again. */
+const PAUSES = { firstMs: 60_000, longestMs: 30 * 60_000 };
 
 /** What a search has found out: how the job has ended, or what it has made, and what is known of its request by now. */
 export type JobNews =
@@ -36,7 +36,7 @@ export class JobRecovery {
   private running: Promise<void> | null = null;
   private epoch = 0;
   /** Until when jobs are left alone, as long as the same account is there. */
-  private readonly resting = new Map<string, { until: number; pause: number }>();
+  private readonly resting = new Map<string, { until: number; backoff?: Backoff }>();
 
   constructor(
     private readonly ports: GenerationPorts,
@@ -76,7 +76,7 @@ export class JobRecovery {
         const status = await this.settle(job, session);
         // The service was asked, and doesn't know the job.
         if (status === null && session.isCurrent() && ageOf(job) > this.patienceWith(job)) {
-          this.resting.set(job.id, { until: Number.POSITIVE_INFINITY, pause: 0 });
+          this.resting.set(job.id, { until: Number.POSITIVE_INFINITY });
         }
       } catch (failure) {
         // What can't be asked now is asked at the next look.
@@ -90,8 +90,8 @@ export class JobRecovery {
   }
 
   private rest({ id }: QueueJob): void {
-    const pause = Math.min((this.resting.get(id)?.pause ?? FIRST_PAUSE_MS / 2) * 2, LONGEST_PAUSE_MS);
-    this.resting.set(id, { until: Date.now() + pause, pause });
+    const backoff = this.resting.get(id)?.backoff ?? new Backoff(PAUSES);
+    this.resting.set(id, { until: Date.now() + backoff.next(), backoff });
   }
 
   /** The status that the job has now; null while nothing is known. */

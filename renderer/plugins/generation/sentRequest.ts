@@ -3,11 +3,12 @@
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { projectRequests } from '../../core/api/apiRoutes';
+import { mayHaveArrived } from '../../core/api/requestOutcome';
 import { sendApiRequest } from '../../core/api/requests';
 import { lookAgain } from '../../core/lookAgain';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
-import { GenerationUnanswered, mayHaveArrived, type RequestIdentity } from './generationErrors';
+import { GenerationUnanswered, type RequestIdentity } from './generationErrors';
 
 /** The pauses before each look. People are free again after a minute, and it is looked for while they go on. */
 const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];

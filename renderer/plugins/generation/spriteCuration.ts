@@ -1,5 +1,7 @@
+import { Backoff } from '../../../shared/backoff';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
+import { outcomeOfRequest } from '../../core/api/requestOutcome';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import { awaitStream, isOf, outcomeInReply } from './awaitOutcome';
 import { holdsQuestion } from './channelHistory';
@@ -127,15 +129,18 @@ export const cancellationOf = (
   interactionId,
 });
 
-const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 10_000;
-/** Temporary: an expired session, a timeout, or too many requests. Any other 4xx is a refusal. */
-const PASSING = [401, 408, 429];
 
+/** An expired session refuses everything, and says nothing of the answer. */
 const isRefusal = (failure: unknown): failure is ApiError =>
-  failure instanceof ApiError && failure.status >= 400 && failure.status < 500 && !PASSING.includes(failure.status);
+  failure instanceof ApiError && failure.status !== 401 && outcomeOfRequest(failure) === 'refused';
 
-const post = (api: ApiClient, reply: QuestionReply) => api.post(SPRITE_SHEET_PATH, reply, PluginRequestAccepted);
+/** null when the service has taken it, and nobody can read what it says. */
+const post = (api: ApiClient, reply: QuestionReply): Promise<PluginRequestAccepted | null> =>
+  api.post(SPRITE_SHEET_PATH, reply, PluginRequestAccepted).catch((failure: unknown) => {
+    if (outcomeOfRequest(failure) === 'taken') return null;
+    throw failure;
+  });
 
 /**
  * For what may wait: when it doesn't get through now, it is sent again later. null when the service doesn't want it: an
@@ -157,15 +162,14 @@ async function replyUntilTaken(
   reply: QuestionReply,
   mayTryAgain: () => boolean,
 ): Promise<PluginRequestAccepted | null> {
-  let isRepeat = false;
-  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+  const backoff = new Backoff({ longestMs: LONGEST_PAUSE_MS });
+  for (let isRepeat = false; ; isRepeat = true) {
     try {
       return await post(api, reply);
     } catch (failure) {
       if (isRefusal(failure) && (isRepeat || failure.status === 409)) return null;
       if (isRefusal(failure) || (failure instanceof ApiError && failure.status === 401)) throw failure;
-      isRepeat = true;
-      await new Promise((next) => setTimeout(next, pause));
+      await backoff.wait();
       if (!mayTryAgain()) throw failure;
     }
   }
