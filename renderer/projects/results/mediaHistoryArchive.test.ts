@@ -85,6 +85,12 @@ describe('archiveEntry', () => {
     expect(await archive.listEntries(context)).toEqual([archived]);
   });
 
+  it('gives each result its own file, also when two that are alike were made in the same second', async () => {
+    await archive.archiveEntry(context, entry([output(1)]));
+    await archive.archiveEntry(context, entry([output(1, { id: 'out_2' })], { id: 'msg_2' }));
+    expect(resultFiles()).toEqual([`${STEM} (2).png`, `${STEM}.png`]);
+  });
+
   it('saves one file for people who ask for it while it is being saved', async () => {
     const given = entry([output(1)]);
     const [archived, asked] = await Promise.all([

@@ -273,7 +273,7 @@ export class MediaHistoryArchive implements MediaHistory {
     if (!output.url && !output.code) return output;
     if (!files.autoSave) return { ...output, name };
     try {
-      const localPath = await this.saveFile(files, name, output);
+      const localPath = await this.saveFile(files, name, output, await placesOfOthers(files, output));
       return { ...output, name: fileNameOf(localPath), localPath, saveError: undefined };
     } catch (error) {
       console.warn(output.code ? 'Failed to save sound code.' : 'Failed to save the generated result.', error);
@@ -299,7 +299,7 @@ export class MediaHistoryArchive implements MediaHistory {
     { root: projectRoot, resultsFolder: folder }: PluginFiles,
     name: string,
     output: MediaHistoryOutput,
-    kept?: ReadonlySet<string>,
+    kept: ReadonlySet<string>,
   ): Promise<string> {
     const file = { folder, name, projectRoot, mayBeThere: true, kept };
     return writeNewFile(this.ports.fs, file, (path) => this.writeOutput(output, path));
