@@ -241,7 +241,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
     }
   }
 
-  /** Work on a part of a model. Whether the service has taken it, only the part tells. */
+  /** Finds a conversion or an animation whose reply was lost by its state in the model's message. */
   private tracePart(workChannelId: number, part: ModelPart) {
     const place = { workChannelId, workChannelMessageId: part.of };
     return {
@@ -272,14 +272,14 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
         return outcome;
       },
     };
-    // Without a message no event is known to be its own, and into that of an older model others may be written meanwhile.
+    // Events can't be matched without a message id, nor by that of an older model: other jobs write into it as well.
     const isShared = workChannelMessageId == null ? part || asyncJobId : workChannelMessageId === part?.of;
     if (!isShared) return awaitGenerationOutcome(operation, wait);
     const isOwn = ({ data }: PluginStreamEvent) => {
       const url = PluginStreamEventData.safeParse(data).data?.result;
       if (!url || part?.format === undefined) return null;
       if (extensionFromUrl(url) !== `.${part.format}`) return false;
-      // The files of two animations end alike, and a job can be asked for.
+      // Two animations can have files of the same format, and a job's status can be polled.
       return part.animation === undefined && !asyncJobId ? true : null;
     };
     return awaitSharedOutcome(operation, { ...wait, isOwn });
@@ -310,7 +310,7 @@ export class HttpThreeDGenerationService implements ThreeDGeneration {
         this.historyWorkspaces.set(`${remoteProjectId}:${content.result}`, workChannelId);
       }
     }
-    // One that can't be understood hides no other.
+    // Skips invalid items.
     return own.flatMap((item) => ThreeDHistoryItem.safeParse({ ...item, id: Number(item.id) }).data ?? []);
   }
 

@@ -34,7 +34,7 @@ const ThreeDJobStatus = z.object({
   failureStage: optionalField(z.string()),
 });
 
-/** Any other status runs on. */
+/** Jobs with any other status are still running. */
 const JOB_OUTCOMES: ReadonlyMap<string, string> = new Map([
   ['completed', 'completed'],
   ['succeeded', 'completed'],

@@ -8,7 +8,7 @@ const text = z.string().catch('');
 const optionalText = z.string().optional().catch(undefined);
 const optionalNumber = z.number().optional().catch(undefined);
 
-/** By name. One that can't be understood costs no other. */
+/** A record by name, without its invalid entries. */
 const recordOf = <T extends z.ZodType>(value: T) =>
   z
     .record(z.string(), z.unknown())

@@ -1,5 +1,4 @@
-// Models that the page has read already wait here for the 3D view: through an object URL, the browser would carry a large
-// one away and back again.
+// Hands models that the page has already read to the 3D view. Fetching them from their object URLs would copy them again.
 
 const PATIENCE_MS = 10_000;
 const waiting = new Map<string, Uint8Array<ArrayBuffer>>();

@@ -20,10 +20,7 @@ interface ThreeDHistoryState extends KnownModels {
 type AddTold = (listed: ThreeDHistoryContent | undefined) => ThreeDHistoryContent;
 
 const MOST_KNOWN = 8;
-/**
- * The histories that were read last. Others drop what can be read again, which would fill the memory project after
- * project.
- */
+/** A cache of the histories that were read last. Older ones are dropped, and read again when their plugin is opened. */
 const lastRead = new Set<ThreeDHistory>();
 
 /** What the server and the project know of a plugin's models, as it was read last. */
@@ -56,7 +53,7 @@ export class ThreeDHistory {
     const known = { entries, contents: this.withTold(contents) };
     if (failure !== null) console.warn('Could not refresh the 3D history.', failure);
     if (number !== this.readings) return;
-    // What the server has told before is better than what the folder holds, and that is better than nothing.
+    // A failed reading has only the folder's history, which replaces nothing that the server has listed before.
     const isBetter = failure === null || this.state.getState().entries.length === 0;
     this.state.setState({ ...(isBetter && known), failure, isReading: false });
   }

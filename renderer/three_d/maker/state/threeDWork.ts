@@ -53,7 +53,7 @@ interface ThreeDOffer {
 type Services = HistoryServices & Pick<AppServices, 'queue' | 'projects'>;
 type Place = Pick<GenerationContext, 'projectId' | 'pluginType'>;
 
-/** What one 3D plugin of a project makes, one thing at a time, and what is known of its models. It goes on while people are elsewhere. */
+/** The jobs of one 3D plugin of a project, which run one at a time and outlive the screen, and what is known of its models. */
 export class ThreeDWork {
   readonly history: ThreeDHistory;
   readonly state = createStore<ThreeDWorkState>(() => ({
@@ -64,9 +64,9 @@ export class ThreeDWork {
     unsaved: null,
   }));
 
-  /** Whether people prepare an order for the model in view: they would pay for whatever took its place. */
+  /** The view is pinned while people prepare an order for its model: they would pay for whatever replaced it. */
   private isViewHeld = false;
-  /** Whether a new model has come meanwhile. */
+  /** Whether a new model was made while the view was pinned. */
   private isNewestWaiting = false;
 
   /** Changes the entries of the state. */
@@ -120,7 +120,7 @@ export class ThreeDWork {
       void kept.then((outcome) => {
         if (!outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry?.id ?? null } });
       });
-      // The service may have reported nothing.
+      // Without an event, nothing has marked the history as stale.
       void this.history.read(context, { isDoubted: true });
       return result;
     } catch (failure) {
@@ -133,7 +133,7 @@ export class ThreeDWork {
     }
   }
 
-  /** What was being made when the application ended: people see that they have it coming. */
+  /** Lists jobs that were running when the application ended as pending. */
   async takeUp(place: Place): Promise<void> {
     await this.fresh.takeUp(place, (job) => {
       const part = ModelPart.safeParse(job.result?.part).data;
@@ -208,7 +208,7 @@ export class ThreeDWork {
     this.history.forget(entryIds);
   }
 
-  /** Keeps a model in view. With null people have turned to something else, and see what was made meanwhile. */
+  /** Pins a model in the view; null unpins it, and shows the newest one if it was made meanwhile. */
   holdView(view: View | null): void {
     this.isViewHeld = view !== null;
     if (view) this.state.setState({ viewed: view });
@@ -222,7 +222,7 @@ export class ThreeDWork {
     if (this.state.getState().run.phase === 'failed') this.state.setState({ run: { phase: 'idle' } });
   }
 
-  /** What people have looked at, prepared, and read of the last job, goes with the screen. */
+  /** Resets the view and the status of the last job when the screen is left. */
   readonly leave = (): void => {
     this.isViewHeld = false;
     this.view(NEWEST);
