@@ -17,6 +17,7 @@ const softDuck = duck.replace('land()', 'land(2)');
 
 const type = (name: string, body = 'Wait();') =>
   `public class ${name}\n{\n    void Update()\n    {\n        ${body}\n    }\n}\n`;
+const shade = (name: string, more = '') => `void ${name}() {\n\tmix();\n${more}}\n`;
 const item = (name: string, price = 1) => `  "${name}": {\n    "price": ${price}\n  }`;
 const items = (...all: string[]) => `{\n${all.join(',\n')}\n}\n`;
 
@@ -28,6 +29,7 @@ const agent = {
   'adds a resource': [scene('', ''), scene(picture(2), '', 'load_steps=3 format=3')],
   'adds a node': [scene('', ''), scene('', node('Sail'))],
   'changes a member that two types have': [type('Boat') + type('Ship'), type('Boat') + type('Ship', 'Sail();')],
+  'adds a line to a shader': [shade('vertex') + shade('light'), shade('vertex') + shade('light', mine)],
   'changes an entry': [items(item('bow'), item('axe')), items(item('bow'), item('axe', 2))],
   'adds an entry': [items(item('bow')), items(item('bow'), item('axe'))],
 } as const;
@@ -111,6 +113,12 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
     'rename the type',
     type('Boat') + type('Yacht'),
     type('Boat') + type('Yacht', 'Sail();'),
+  ],
+  [
+    'adds a line to a shader',
+    'put the other function first',
+    shade('light') + shade('vertex'),
+    shade('light', mine) + shade('vertex'),
   ],
   [
     'changes an entry',

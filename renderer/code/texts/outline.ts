@@ -11,7 +11,7 @@ export interface Outline {
 const HEAD = new RegExp(
   [
     /^\s*(?:(?:@|export|onready).* )?(?:static |local )?(?:func|function|def|var|const|signal|enum|using) +([^\s({=]+?):?(?:[\s(=]|$)/,
-    /^\s+(?:public|private|protected|internal|static|override|void)\b(?!.*\b(?:class|struct|interface)\b)(.*?) *(?:[=;{]|$)/,
+    /^\s*(?:public|private|protected|internal|static|override|void)\b(.*?) *(?:[=;{]|$)/,
     /^\[node name="(.*?)"(?:.*? parent="(.*?)")?/,
     /^\[(\w+) .*? id="?([^"\]]*)/,
   ]
@@ -19,7 +19,7 @@ const HEAD = new RegExp(
     .join('|'),
 );
 /** Begins a part that has others in it: a type its members, and an entry of JSON its own. */
-const OUTER_HEAD = /^\s*(?:(?:[a-z]+ +)*?(?:class|struct|interface|record) +([^\s:{<(]+)|("[^"]*"): *[{[]$)/;
+const OUTER_HEAD = /^\s*(?:(?:[a-z]+ +)*(?:class|struct|interface|record) +([^\s:{<(]+)|("[^"]*"): *[{[]$)/;
 /** Comments and annotations belong to what they stand above. */
 const ABOVE_HEAD = /^\s*(?:#|\/\/|\/?\*|--|@|\[[^=]*\]$)/;
 const COMMENT = /^\s*(?:#|\/\/|--)/;
