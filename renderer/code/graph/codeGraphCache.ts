@@ -1,5 +1,7 @@
+import { z } from 'zod';
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { readText } from '../../core/readText';
+import { yieldRegularly } from '../../core/yieldRegularly';
 import { joinStorePath } from '../../projects/model/files/paths';
 import { projectPaths } from '../../projects/model/files/projectPaths';
 import { replaceFile } from '../../projects/model/files/replaceFile';
@@ -7,8 +9,7 @@ import { TaskChains } from '../../projects/model/files/taskChains';
 import { localRoot } from '../../projects/model/project';
 import type { ProjectRepository } from '../../projects/model/repositories';
 import type { CodeWorkspaceScope } from '../model/codeServices';
-import { readCacheText, writeCacheText } from './cacheText';
-import type { KnownFiles } from './sourceAnalysis';
+import { CodeGraphFileEntry, type KnownFiles } from './sourceAnalysis';
 
 const FILE_NAME = 'code-graph-cache.json';
 
@@ -97,3 +98,37 @@ export class CodeGraphCache {
 
 /** The same for all that share what is known. */
 export const cacheKey = ({ projectId, pluginType }: CodeWorkspaceScope): string => `${projectId}:${pluginType}`;
+
+const Head = z.object({
+  schemaVersion: z.literal(1),
+  rootPath: z.string(),
+  entries: z.record(z.string(), z.unknown()),
+});
+const Entries = z.record(z.string(), CodeGraphFileEntry);
+
+/** One JSON document with a line for each file: thousands of files are then written and read in steps. */
+async function writeCacheText({ rootPath, entries }: KnownFiles): Promise<string> {
+  const yieldToPage = yieldRegularly();
+  const lines: string[] = [];
+  for (const [path, entry] of entries) {
+    lines.push(`${JSON.stringify(path)}:${JSON.stringify(entry)}`);
+    await yieldToPage();
+  }
+  return `{"schemaVersion":1,"rootPath":${JSON.stringify(rootPath)},"entries":{\n${lines.join(',\n')}\n}}`;
+}
+
+/** Also reads documents with other line breaks. Fails when anything in it is wrong. */
+async function readCacheText(text: string): Promise<KnownFiles> {
+  const [first = '', ...lines] = text.split('\n');
+  const hasOneForEach = first.endsWith('"entries":{');
+  const head = Head.parse(JSON.parse(hasOneForEach ? `${first}}}` : text));
+  const yieldToPage = yieldRegularly();
+  const entries = new Map(Object.entries(Entries.parse(head.entries)));
+  for (const line of hasOneForEach ? lines.slice(0, -1) : []) {
+    for (const [path, entry] of Object.entries(Entries.parse(JSON.parse(`{${line.replace(/,$/, '')}}`)))) {
+      entries.set(path, entry);
+    }
+    await yieldToPage();
+  }
+  return { rootPath: head.rootPath, entries };
+}
