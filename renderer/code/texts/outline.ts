@@ -10,7 +10,8 @@ export interface Outline {
 /** Begins a part, which has this name in its file. C# tells members of one name apart by their parameters. */
 const HEAD = new RegExp(
   [
-    /^\s*(?:(?:@|export|onready).* )?(?:static |local )?(?:func|function|def|var|const|signal|enum|using) +([^\s({=]+?):?(?:[\s(=]|$)/,
+    /^\s*(?:(?:@|export|onready).* )?(?:static |local )?(?:func|function|def|var|const|signal|enum) +([^\s({=]+?):?(?:[\s(=]|$)/,
+    /^using +(.+);/,
     /^\s*(?:public|private|protected|internal|static|override|void)\b(.*?) *(?:[=;{]|$)/,
     /^\[node name="(.*?)"(?:.*? parent="(.*?)")?/,
     /^\[(\w+) .*? id="?([^"\]]*)/,
