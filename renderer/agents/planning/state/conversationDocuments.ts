@@ -82,6 +82,9 @@ export class ConversationDocuments {
       return;
     }
     const { id, markdown, name } = event;
+    // It was begun before anybody listened here.
+    if (!this.begun.has(id)) void this.awaitVersions((count) => Math.max(count, 1));
+    this.begun.add(id);
     this.written = this.written.map((document) =>
       document.id === id
         ? { ...document, markdown: document.markdown + markdown, name: name ?? document.name }
@@ -109,9 +112,9 @@ export class ConversationDocuments {
 
   /**
    * Puts into the project what the last turn has brought. Answers whether it has all of it. `isOver`: the agent writes no
-   * more, and what the list lacks is waited for.
+   * more, and what the list lacks is waited for. `isMissed`: nobody has heard whether it brings any.
    */
-  async saveNew(isOver: boolean): Promise<boolean> {
+  async saveNew({ isOver, isMissed }: { isOver: boolean; isMissed: boolean }): Promise<boolean> {
     const { unsaved } = this;
     let isWhole = true;
     const save = () =>
@@ -124,7 +127,8 @@ export class ConversationDocuments {
         await this.save(await readNewVersions(listed, this.known ?? versionKeys(listed), readMarkdown));
         const added = this.countNew(listed);
         this.know(listed);
-        isWhole = (await this.awaitVersions((count) => Math.max(count - added, 0))) === 0;
+        const awaited = await this.awaitVersions((count) => Math.max(count - added, 0));
+        isWhole = awaited === 0 && (added > 0 || !isMissed);
         if (isWhole && isOver && this.unsaved === unsaved) this.unsaved = null;
       });
     let isSaved = await save();

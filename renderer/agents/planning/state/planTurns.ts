@@ -118,20 +118,20 @@ export class PlanTurns {
     this.settling += 1;
     try {
       if (isMissed) await this.takeUp();
-      await this.keepInProject();
+      await this.keepInProject(isMissed);
     } finally {
       this.settling -= 1;
     }
   }
 
-  private async keepInProject(): Promise<void> {
+  private async keepInProject(isMissed: boolean): Promise<void> {
     const { account, agent, journal, messages, documents, context } = this.parts;
     const isKept = await messages.save();
     // Another turn has begun, and does the rest at its end.
     if (this.run || !account.isCurrent()) return;
     // The offline agent keeps nothing that could be read again.
     const isOver = this.followed === 0;
-    const isSaved = !agent.listConversations || (await documents.saveNew(isOver));
+    const isSaved = !agent.listConversations || (await documents.saveNew({ isOver, isMissed }));
     if (isKept && isSaved && isOver && !this.run && account.isCurrent()) {
       await journal.remove(account.accountId, context);
     }

@@ -15,6 +15,7 @@ import type { ChatMessage, CurationMessage } from '../../sessions/chatMessage';
 import { type ChatSessionStore, chatScopeKey } from '../../sessions/chatSession';
 import {
   type PlanCurationReply,
+  type PlanDocumentStreamEvent,
   type PlanningDocument,
   type PlanPrompt,
   type PlanTurn,
@@ -300,7 +301,10 @@ it.each([false, true])('waits for a document that is listed late (after a start:
   await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
 });
 
-it('waits for a late document that the agent began only after a start, beside earlier ones', async () => {
+it.each<PlanDocumentStreamEvent>([
+  { type: 'started', id: 'op_0', name: 'New.md', isNewDocument: true },
+  { type: 'markdown_delta', id: 'op_0', markdown: '# ' },
+])('waits for a late document of which only "$type" was heard, after a start, beside earlier ones', async (event) => {
   agent.documents = [gdd(1)];
   const screen = await open();
   act(() => void screen.chat.sendPrompt('Hi'));
@@ -312,7 +316,7 @@ it('waits for a late document that the agent began only after a start, beside ea
   services = start(chatSessions);
   await takeUpPlanningTurns(services);
   await waitFor(() => expect(agent.turns).toHaveLength(1));
-  agent.last.given.onDocument?.({ type: 'started', id: 'op_0', name: 'New.md', isNewDocument: true });
+  agent.last.given.onDocument?.(event);
   agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Done', 41)] });
   await new Promise((next) => setTimeout(next, 100));
   agent.documents = [gdd(1), { ...gdd(1), id: '12', updatedAt: new Date().toISOString() }];
