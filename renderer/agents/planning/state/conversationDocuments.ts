@@ -117,6 +117,7 @@ export class ConversationDocuments {
   async saveNew({ isOver, isMissed }: { isOver: boolean; isMissed: boolean }): Promise<boolean> {
     const { unsaved } = this;
     let isWhole = true;
+    let hasBrought = !isMissed;
     const save = () =>
       this.inTurn(async () => {
         isWhole = true;
@@ -128,7 +129,9 @@ export class ConversationDocuments {
         const added = this.countNew(listed);
         this.know(listed);
         const awaited = await this.awaitVersions((count) => Math.max(count - added, 0));
-        isWhole = awaited === 0 && (added > 0 || !isMissed);
+        hasBrought ||= added > 0;
+        // What has come may be another computer's: only a list without anything new is the last.
+        isWhole = awaited === 0 && added === 0 && hasBrought;
         if (isWhole && isOver && this.unsaved === unsaved) this.unsaved = null;
       });
     let isSaved = await save();

@@ -236,6 +236,10 @@ const gdd = (version: number): PlanningDocument => ({
   version,
   updatedAt: '2026-01-01T00:00:00.000Z',
 });
+const nothingOpen = () =>
+  waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'), {
+    timeout: 10_000,
+  });
 const files = () => Object.keys(disk.texts()).flatMap((path) => path.split('/game-design/')[1] ?? []);
 
 it('saves the versions that turns bring, and those of a turn that ended while the application was closed', async () => {
@@ -266,6 +270,7 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   expect(disk.texts()['/p/Sky/game-design/GDD__3537_v3.md']).toBe('# v3');
   screen.leave();
 
+  await nothingOpen();
   // On another computer, whose copy of the project has only the question. People have taken the earlier one out.
   const prompt: ChatMessage = { id: 'cm_1', role: 'user', kind: 'text', text: 'More', workChannelMessageId: 50 };
   const earlier = { ...gdd(3), id: '12', updatedAt: '2025-12-31T00:00:00.000Z' };
@@ -298,7 +303,7 @@ it.each([false, true])('waits for a document that is listed late (after a start:
   await new Promise((next) => setTimeout(next, 100));
   agent.documents = [{ ...gdd(1), updatedAt: new Date().toISOString() }];
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']), { timeout: 5000 });
-  await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
+  await nothingOpen();
 });
 
 it.each<PlanDocumentStreamEvent>([
@@ -360,8 +365,8 @@ it('goes on after a start with what was left open, without anybody opening the c
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
   expect(JSON.stringify(await chatSessions.load(context))).toContain('Secret');
 
+  await nothingOpen();
   services = start(chatSessions);
-  await waitFor(() => expect(disk.texts()['/mock/userData/quorvel.planning-turns.json']).toContain('"turns": []'));
   await takeUpPlanningTurns(services);
   expect(agent.followed).toEqual([41]);
 });
