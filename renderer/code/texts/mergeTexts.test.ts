@@ -30,6 +30,10 @@ const agent = {
   'adds a node': [scene('', ''), scene('', node('Sail'))],
   'changes a member that two types have': [type('Boat') + type('Ship'), type('Boat') + type('Ship', 'Sail();')],
   'adds a line to a shader': [shade('vertex') + shade('light'), shade('vertex') + shade('light', mine)],
+  'changes one part of a type': [
+    type('Boat') + type('Boat', 'Row();'),
+    type('Boat', 'Sail();') + type('Boat', 'Row();'),
+  ],
   'changes an entry': [items(item('bow'), item('axe')), items(item('bow'), item('axe', 2))],
   'adds an entry': [items(item('bow')), items(item('bow'), item('axe'))],
 } as const;
@@ -119,6 +123,12 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
     'put the other function first',
     shade('light') + shade('vertex'),
     shade('light', mine) + shade('vertex'),
+  ],
+  [
+    'changes one part of a type',
+    'go on in the same part',
+    type('Boat').replace('{', '{\n    int sails;') + type('Boat', 'Row();'),
+    type('Boat', 'Sail();').replace('{', '{\n    int sails;') + type('Boat', 'Row();'),
   ],
   [
     'changes an entry',

@@ -71,10 +71,10 @@ export function outlineOf(lines: Lines, start = 0): Outline {
     const place = (seen.get(name) ?? 0) + 1;
     seen.set(name, place);
     // Where one more has the name, nobody knows which of them had it before. They may also have changed places: each counts as
-    // one line, which only one of two may change.
+    // one line, which only one of two may change. Types and entries are told apart by what is in them.
     const key = `${KEY}${name}\n${place} of ${count}`;
     order.push(key);
-    parts.set(key, count > 1 ? [part.join('\n')] : part);
+    parts.set(key, count > 1 && !outlineInside(part) ? [part.join('\n')] : part);
   }
   return { order, parts };
 }
