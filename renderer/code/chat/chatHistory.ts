@@ -40,8 +40,11 @@ export class ChatHistory {
       return null;
     });
     const sessions = stored?.sessions.map(dropOnboardingChoices).map(showCutOffPatches) ?? [];
-    const shown = sessions.find(({ id }) => id === stored?.activeSessionId) ?? sessions.at(-1);
-    const isUntouched = this.state.getState().sessions === before;
+    const now = this.state.getState();
+    const find = (wanted?: string) => sessions.find(({ id }) => id === wanted);
+    // The conversation that is open here stays, whichever one is open on another computer.
+    const shown = find(now.activeId) ?? find(stored?.activeSessionId) ?? sessions.at(-1);
+    const isUntouched = now.sessions === before;
     if (shown && isUntouched) this.base = sessions;
     this.state.setState({ phase: 'ready', ...(shown && isUntouched && { sessions, activeId: shown.id }) });
     // What is written for a new session has to find it again.

@@ -122,6 +122,19 @@ describe('a turn', () => {
     expect(chat.isBusy(chat.history.active.id)).toBe(false);
   });
 
+  it('finds its conversation still open when people come back, whichever one is open on another computer', async () => {
+    const { chat, close } = await openChat();
+    const turn = await ask(chat, 'Jump?');
+    await turn.onOutcome(answered('Press space.'));
+    close();
+    const { sessions = [] } = (await store.load(context)) ?? {};
+    const other = { id: 'other', title: 'Theirs', createdAt: '', messages: [] };
+    await store.save(context, { activeSessionId: 'other', sessions: [...sessions, other] });
+    chat.open();
+    await vi.waitFor(() => expect(chat.history.find('other')).toBeDefined());
+    expect(chat.history.active.messages.map(({ text }) => text)).toEqual(['Jump?', 'Press space.']);
+  });
+
   it('asks nothing of the service while the project cannot keep the question', async () => {
     const { chat } = await openChat();
     vi.spyOn(store, 'save').mockResolvedValueOnce(false);
