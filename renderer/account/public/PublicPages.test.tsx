@@ -24,7 +24,6 @@ function open(address: string, replies: Record<string, unknown> = {}, language =
     }),
     post: vi.fn(async () => null),
     startPlugin: vi.fn(),
-    isOffered: (pluginType) => pluginType !== 'sprite.sprite',
   } satisfies PublicPageContext;
   const { unmount } = render(
     <QueryClientProvider client={createQueryClient()}>
@@ -148,12 +147,11 @@ describe('plugins', () => {
   });
   const titles = () => screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent);
 
-  it('start where the application has them', async () => {
-    const plugins = [plugin(1), plugin(2, 'PIXEL_WIZARD'), plugin(3, 'CURATION_SPRITE_SHEET_GENERATOR')];
+  it('start where the application knows them', async () => {
+    const plugins = [plugin(1), plugin(2, 'PIXEL_WIZARD')];
     const { startPlugin } = open('/plugin?projectId=7', { '/plugins': { plugins } });
-    const [known, webOnly, notOffered] = await screen.findAllByRole('button', { name: 'Start working' });
+    const [known, webOnly] = await screen.findAllByRole('button', { name: 'Start working' });
     expect(webOnly).toHaveProperty('disabled', true);
-    expect(notOffered).toHaveProperty('disabled', true);
     await userEvent.click(known!);
     expect(startPlugin).toHaveBeenCalledWith('image.artwork');
     expect(addressOf('Sound')).toBe('/plugin?projectId=7&category=SOUND_GENERATION');

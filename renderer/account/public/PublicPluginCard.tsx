@@ -5,7 +5,7 @@ import { PublicText, usePublicContext } from './publicContext';
 import type { PublicPlugin } from './publicPlugin';
 
 export function PublicPluginCard({ plugin }: { plugin: PublicPlugin }) {
-  const { startPlugin, isOffered } = usePublicContext();
+  const { startPlugin } = usePublicContext();
   const pluginType = pluginTypeForServerKey(plugin.pluginKey);
   return (
     <PluginCard
@@ -23,7 +23,7 @@ export function PublicPluginCard({ plugin }: { plugin: PublicPlugin }) {
         <Button
           size="sm"
           variant="subtle"
-          disabled={!pluginType || !isOffered(pluginType)}
+          disabled={!pluginType}
           onClick={() => {
             if (pluginType) startPlugin(pluginType);
           }}

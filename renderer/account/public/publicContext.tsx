@@ -24,8 +24,6 @@ export interface PublicPageContext {
   get(path: string): Promise<unknown>;
   post(path: string, body: unknown): Promise<unknown>;
   startPlugin(pluginType: string): void;
-  /** Whether the application has it: the service may list more. */
-  isOffered(pluginType: string): boolean;
 }
 
 const PublicContext = createContext<PublicPageContext | null>(null);

@@ -5,7 +5,6 @@ import { type PublicPageContext, PublicProvider } from '../../account/public/pub
 import { InAppLink } from '../../core/routes/InAppLink';
 import { navigateTo } from '../../core/routes/navigateTo';
 import { useServices } from '../../core/services';
-import { usePluginMetadata } from '../../projects/model/usePluginMetadata';
 import { useUiLanguage } from '../../text';
 import { startPlugin } from '../startPlugin';
 
@@ -21,7 +20,6 @@ interface PublicPageHostProps {
 export function PublicPageHost({ pathname, search }: PublicPageHostProps) {
   const { apiClient } = useServices();
   const language = useUiLanguage();
-  const { data: plugins } = usePluginMetadata();
   const value = useMemo<PublicPageContext>(
     () => ({
       pathname,
@@ -32,10 +30,8 @@ export function PublicPageHost({ pathname, search }: PublicPageHostProps) {
       get: (path) => apiClient.get(path, anyReply, { language }),
       post: (path, body) => apiClient.post(path, body, anyReply, { language }),
       startPlugin,
-      // While the plugins aren't known, all count as offered: the dialog says more.
-      isOffered: (wanted) => plugins?.some(({ pluginType }) => pluginType === wanted) ?? true,
     }),
-    [apiClient, pathname, search, language, plugins],
+    [apiClient, pathname, search, language],
   );
   return (
     <PublicProvider value={value}>
