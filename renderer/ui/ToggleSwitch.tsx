@@ -3,11 +3,10 @@ import type { ChangeEventHandler } from 'react';
 interface ToggleSwitchProps {
   checked: boolean;
   label: string;
-  disabled?: boolean;
   onChange: ChangeEventHandler<HTMLInputElement>;
 }
 
-export function ToggleSwitch({ checked, label, disabled, onChange }: ToggleSwitchProps) {
+export function ToggleSwitch({ checked, label, onChange }: ToggleSwitchProps) {
   return (
     <input
       type="checkbox"
@@ -16,7 +15,6 @@ export function ToggleSwitch({ checked, label, disabled, onChange }: ToggleSwitc
       checked={checked}
       aria-checked={checked}
       aria-label={label}
-      disabled={disabled}
       onChange={onChange}
     />
   );

@@ -12,7 +12,7 @@ import {
   useState,
 } from 'react';
 import { useUiText } from '../../text';
-import { classNames, IconButton, matchesShortcut, SelectBox, scrollSideways, useRovingFocus } from '../../ui';
+import { IconButton, matchesShortcut, SelectBox, scrollSideways, useRovingFocus } from '../../ui';
 import {
   deleteSelectedFrames,
   duplicateSelectedFrames,
@@ -233,7 +233,7 @@ const FrameCell = memo(function FrameCell({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: its button does the same by key.
     <div
-      className={classNames('sprite-frame')}
+      className="sprite-frame"
       data-current={isCurrent || undefined}
       data-selected={selection !== null || undefined}
       data-playing={isPlaying || undefined}

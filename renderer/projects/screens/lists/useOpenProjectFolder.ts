@@ -27,5 +27,5 @@ export function useOpenProjectFolder() {
       setBusy(false);
     }
   };
-  return { open, busy, error, isAvailable: openLocalProjectFolder !== undefined };
+  return { open, busy, error };
 }
