@@ -20,7 +20,7 @@ const HEAD = new RegExp(
     .join('|'),
 );
 /** Begins a part that has others in it: a type its members, and an entry of JSON its own. */
-const OUTER_HEAD = /^\s*(?:(?:[a-z]+ +)*(?:class|struct|interface|record) +([^\s:{<(]+)|("[^"]*"): *[{[]$)/;
+const OUTER_HEAD = /^\s*(?:(?:[a-z]+ +)*(?:class|struct|interface|record) +([^\s:{<(=]+)|("[^"]*"): *[{[]$)/;
 /** Comments and annotations belong to what they stand above. */
 const ABOVE_HEAD = /^\s*(?:#|\/\/|\/?\*|--|@|\[[^=]*\]$)/;
 const COMMENT = /^\s*(?:#|\/\/|--)/;
