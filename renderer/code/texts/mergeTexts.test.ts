@@ -18,6 +18,7 @@ const softDuck = duck.replace('land()', 'land(2)');
 const type = (name: string, body = 'Wait();') =>
   `public class ${name}\n{\n    void Update()\n    {\n        ${body}\n    }\n}\n`;
 const shade = (name: string, more = '') => `void ${name}() {\n\tmix();\n${more}}\n`;
+const method = (name: string, does: string) => `${name}() {\n${does}}\n`;
 const item = (name: string, price = 1) => `  "${name}": {\n    "price": ${price}\n  }`;
 const items = (...all: string[]) => `{\n${all.join(',\n')}\n}\n`;
 
@@ -34,6 +35,7 @@ const agent = {
     type('Boat') + type('Boat', 'Row();'),
     type('Boat', 'Sail();') + type('Boat', 'Row();'),
   ],
+  'adds a line to a method': [method('jump', mine), method('jump', mine + shout)],
   'changes an entry': [items(item('bow'), item('axe')), items(item('bow'), item('axe', 2))],
   'adds an entry': [items(item('bow')), items(item('bow'), item('axe'))],
 } as const;
@@ -129,6 +131,12 @@ it.each<[keyof typeof agent, people: string, own: string, merged: string | null]
     'go on in the same part',
     type('Boat').replace('{', '{\n    int sails;') + type('Boat', 'Row();'),
     type('Boat', 'Sail();').replace('{', '{\n    int sails;') + type('Boat', 'Row();'),
+  ],
+  [
+    'adds a line to a method',
+    'double it and change the first one',
+    method('jump', '\tup()\n') + method('leap', mine),
+    method('jump', `\tup()\n${shout}`) + method('leap', mine),
   ],
   [
     'changes an entry',

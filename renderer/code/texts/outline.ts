@@ -7,12 +7,16 @@ export interface Outline {
   parts: Map<string, Lines>;
 }
 
-/** Begins a part, which has this name in its file. C# tells members of one name apart by their parameters. */
+/** Begins a part, and has its name in the groups. */
 const HEAD = new RegExp(
   [
     /^\s*(?:(?:@|export|onready).* )?(?:static |local )?(?:func|function|def|var|const|signal|enum) +([^\s({=]+?):?(?:[\s(=]|$)/,
-    /^using +(.+);/,
+    // C# tells members of one name apart by their parameters.
     /^\s*(?:public|private|protected|internal|static|override|void)\b(.*?) *(?:[=;{]|$)/,
+    /^using +(.+);/,
+    // Methods of JavaScript, and functions of shaders.
+    /^\s*(?!(?:if|for|while|switch|catch|else|return)\b)(?:[\w<>[\]]+ +)*(\w+) *\(.*\) *\{$/,
+    // The sections of a scene.
     /^\[node name="(.*?)"(?:.*? parent="(.*?)")?/,
     /^\[(\w+) .*? id="?([^"\]]*)/,
   ]
