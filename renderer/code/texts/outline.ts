@@ -33,7 +33,7 @@ const BRACKET = /^\s*(?:[{}\])]|end\b)/;
 /** No line begins like a key. */
 const KEY = '\0';
 export const isKey = (line: string): boolean => line.startsWith(KEY);
-export const isBlank = (line: string): boolean => line.trim() === '';
+const isBlank = (line: string): boolean => line.trim() === '';
 /** What may stand beside others as it is; the members of JSON have commas between them. */
 export const isWhole = (line: string): boolean => isBlank(line) || (isKey(line) && !line.startsWith(`${KEY}"`));
 /** The sections of a scene aren't indented. */
