@@ -75,9 +75,9 @@ it('shows no text where a file holds none', async () => {
   const stat = async () => ({ size: latin1.length });
   const fs = { stat, readBytes: async () => latin1 } as unknown as ExplorerFileSystem;
   const { read } = textsOnDisk(fs, new MockScopedFileSystem(), async () => {});
-  const names = ['hero.glb', 'jump.ogg', 'old.lua', 'hero.webp'];
+  const names = ['hero.glb', 'jump.ogg', 'title.TTF', 'old.lua', 'hero.webp'];
   const files = await Promise.all(names.map((name) => read({ id: `/game/${name}`, name })));
-  expect(files.map(({ readonlyReason }) => readonlyReason)).toEqual(['type', 'type', 'encoding', 'encoding']);
+  expect(files.map(({ readonlyReason }) => readonlyReason)).toEqual(['type', 'type', 'type', 'encoding', 'encoding']);
 });
 
 describe('another folder', () => {

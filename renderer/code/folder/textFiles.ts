@@ -10,10 +10,13 @@ import { readSourceFile } from '../services/readSourceFile';
 import type { TextFiles } from '../texts/folderTexts';
 import { binaryTypeOf } from './sourceFileTypes';
 
+/** Beside those of `binaryTypeOf`, which agents get: what else lies in the folders of games. */
+const OTHER_BINARIES = /\.(ttf|otf|woff2?|res|scn|ctex|pck|dll|so|dylib|exe|zip|blend|psd|kra|aseprite|mp4|ogv|webm)$/i;
+
 /** Pictures without a preview open as texts all the same. */
 function holdsNoText(name: string): boolean {
   const type = binaryTypeOf(name);
-  return type !== null && !type.startsWith('image/');
+  return type === null ? OTHER_BINARIES.test(name) : !type.startsWith('image/');
 }
 
 export const textsOnDisk = (
