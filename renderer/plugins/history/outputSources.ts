@@ -38,15 +38,24 @@ interface Wanted {
 /** Addresses that gave no picture. Where a result has a file too, the file stands in. */
 const brokenAddresses = create<{ addresses: ReadonlySet<string> }>(() => ({ addresses: new Set() }));
 
-export function reportBrokenSource(source: string): void {
-  if (!source.startsWith('http')) return;
-  brokenAddresses.setState(({ addresses }) =>
-    addresses.has(source) ? {} : { addresses: new Set([...addresses, source]) },
-  );
-}
-
-/** Files that could not be read when they were last wanted. */
+/** Files that gave no picture when they were last wanted. */
 const unreadableFiles = create<{ paths: ReadonlySet<string> }>(() => ({ paths: new Set() }));
+
+const addUnreadable = (path: string) => unreadableFiles.setState(({ paths }) => ({ paths: new Set([...paths, path]) }));
+
+export function reportBrokenSource(source: string): void {
+  if (source.startsWith('http')) {
+    brokenAddresses.setState(({ addresses }) =>
+      addresses.has(source) ? {} : { addresses: new Set([...addresses, source]) },
+    );
+  }
+  const [path] = [...outputSourceCache].find(([, file]) => file === source) ?? [];
+  if (path === undefined) return;
+  // It may still be arriving: it is read again when it is next wanted.
+  outputSourceCache.delete(path);
+  kept -= source.length;
+  addUnreadable(path);
+}
 
 /** Whether it is in vain to wait for the file of an output that has no other source. */
 export const useIsUnreadable = (output?: MediaHistoryOutput) =>
@@ -61,6 +70,7 @@ function useSources(given: readonly Wanted[]): Sources {
   const wanted = useMemo(() => JSON.parse(text) as Wanted[], [text]);
   const [reads, setReads] = useState(0);
   const broken = brokenAddresses(({ addresses }) => addresses);
+  const unreadable = unreadableFiles(({ paths }) => paths);
 
   useEffect(() => {
     const paths = wanted.flatMap(({ address, path }) =>
@@ -71,9 +81,7 @@ function useSources(given: readonly Wanted[]): Sources {
     const readAll = async () => {
       for (const path of paths) {
         if (!isCurrent) return;
-        await readFile(scopedFs, path).catch(() => {
-          unreadableFiles.setState(({ paths }) => ({ paths: new Set([...paths, path]) }));
-        });
+        await readFile(scopedFs, path).catch(() => addUnreadable(path));
       }
       if (isCurrent) setReads((count) => count + 1);
     };
@@ -83,7 +91,7 @@ function useSources(given: readonly Wanted[]): Sources {
     };
   }, [wanted, scopedFs, broken]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the cache has more after each read.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the cache changes with each read, and each file that is broken.
   return useMemo(() => {
     const sources = new Map<string, string>();
     for (const { key, address, path = '' } of wanted) {
@@ -92,7 +100,7 @@ function useSources(given: readonly Wanted[]): Sources {
       if (source) sources.set(key, source);
     }
     return sources;
-  }, [wanted, reads, broken]);
+  }, [wanted, reads, broken, unreadable]);
 }
 
 type Shown = Pick<MediaHistoryOutput, 'id' | 'kind' | 'url' | 'localPath'>;
