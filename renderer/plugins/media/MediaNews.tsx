@@ -12,7 +12,7 @@ interface MediaNewsProps {
 export function MediaNews({ name, run }: MediaNewsProps) {
   const { t } = useTranslation();
   const newsOf = () => {
-    if (run.phase === 'made') return `${name}: ${t('queueStatus.succeeded')}`;
+    if (run.phase === 'made' && run.isKept) return `${name}: ${t('queueStatus.succeeded')}`;
     return run.phase === 'questioned' ? `${name}: ${t('media.waitingForAnswer')}` : '';
   };
   // What has ended before is no news.

@@ -4,6 +4,7 @@ import type { GenerationContext } from '../../../projects/model/generationContex
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { useTranslation } from '../../../text';
 import { useSaveOutput } from '../../history/useSaveOutput';
+import { AutoSaveFailure } from '../output/AutoSaveFailure';
 import { UseInTargetSelect } from '../output/UseInTargetSelect';
 import { copyImageAsPng } from '../pictures/copyImageAsPng';
 import { MediaActionBar } from '../views/MediaActionBar';
@@ -96,11 +97,7 @@ export function OutputActions({
           />
         )}
       </MediaActionBar>
-      {entry.outputs.some(({ saveError, savedLocally }) => saveError && !savedLocally) && (
-        <p role="status" className="text-caption text-warning">
-          {t('media.autoSaveFailed')}
-        </p>
-      )}
+      <AutoSaveFailure outputs={entry.outputs} />
     </>
   );
 }

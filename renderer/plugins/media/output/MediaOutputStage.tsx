@@ -9,6 +9,7 @@ import { GeneratedSoundCode } from '../../markdown/GeneratedSoundCode';
 import { OutputPlaceholder } from '../pictures/OutputPlaceholder';
 import { MediaActionBar } from '../views/MediaActionBar';
 import { MediaResultView } from '../views/MediaResultView';
+import { AutoSaveFailure } from './AutoSaveFailure';
 
 interface MediaOutputStageProps {
   /** Of a sound. */
@@ -63,6 +64,7 @@ export function MediaOutputStage({
         code: output.code,
         placeholder: <OutputPlaceholder output={output} />,
       }))}
+      actions={<AutoSaveFailure outputs={outputs} />}
       renderCode={(code, { id }) => (
         <GeneratedSoundCode
           code={code}

@@ -27,7 +27,8 @@ type MediaRun =
   /** Asks what the prompt leaves open, before anything is paid for. */
   | { phase: 'asking'; order: Order; groups: readonly CurationGroup[]; defaults: Curation; isAnalyzing: boolean }
   | { phase: 'making' }
-  | { phase: 'made' }
+  /** `isKept`: its files are saved, where they are to be. */
+  | { phase: 'made'; isKept: boolean }
   /** The service wants to know something before it goes on. */
   | { phase: 'questioned'; request: SpriteCurationRequest };
 
@@ -149,7 +150,7 @@ export class MediaWork {
     this.show({ phase: 'making' });
     let isCancelled = false;
     try {
-      const { historyEntry } = await this.services.mediaGeneration.generate({
+      const { historyEntry, kept } = await this.services.mediaGeneration.generate({
         context,
         config: { outputKind: config.outputKind, creditCost },
         inputs,
@@ -173,7 +174,10 @@ export class MediaWork {
         },
       });
       this.fresh.list(historyEntry, entry.id);
-      this.show({ phase: 'made' });
+      const made = { phase: 'made', isKept: false } as const;
+      this.show(made);
+      const { isKept } = await kept;
+      if (isKept && this.state.getState().run === made) this.show({ ...made, isKept });
     } catch (failure) {
       if (isCancelled) return;
       console.warn('Media generation failed.', failure);
