@@ -26,6 +26,11 @@ export class FreshEntries {
     this.state.setState({ entries: entry ? [entry, ...others] : others });
   }
 
+  /** Adds the files that it was made from, for whoever goes on with it before the history lists it. */
+  update(saved: MediaHistoryEntry | undefined): void {
+    if (saved && this.state.getState().entries.some(({ id }) => id === saved.id)) this.list(saved);
+  }
+
   /** Those that were deleted, or that the history lists by now. */
   drop(isGone: (entry: MediaHistoryEntry) => boolean): void {
     const { entries } = this.state.getState();

@@ -290,6 +290,7 @@ describe('a request whose answer is lost', () => {
     ['half of it came', () => '{"workChannelId": 5, "work'],
     ['a gateway gave up', () => 504],
     ['the service restarted behind its gateway', () => 503],
+    ['the service broke off after it had begun', () => 500],
     [
       'it came for an account that had gone',
       () => {

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { projectRequests } from '../../core/api/apiRoutes';
-import { mayHaveArrived } from '../../core/api/requestOutcome';
+import { mayHaveArrived, outcomeOfRequest } from '../../core/api/requestOutcome';
 import { sendApiRequest } from '../../core/api/requests';
 import { lookAgain } from '../../core/lookAgain';
 import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
@@ -12,6 +12,8 @@ import { GenerationUnanswered, type RequestIdentity } from './generationErrors';
 
 /** The pauses before each look. People are free again after a minute, and it is looked for while they go on. */
 const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
+/** When the service says that it has failed, people needn't wait for more than its lists may trail. */
+const SHORT_SEARCH_PAUSES_MS = [500, 1500];
 
 export interface SentSearch<Reply> {
   /**
@@ -31,16 +33,20 @@ export async function sendOnce<Reply>(
   try {
     return await send();
   } catch (failure) {
-    if (!mayHaveArrived(failure)) throw failure;
-    const found = search && (await findSent(search));
+    const isInDoubt = mayHaveArrived(failure);
+    // The work may have begun before the service broke off.
+    if (!isInDoubt && outcomeOfRequest(failure) !== 'failed') throw failure;
+    const found = search && (await findSent(search, isInDoubt ? SEARCH_PAUSES_MS : SHORT_SEARCH_PAUSES_MS));
     if (found) return found;
-    throw new GenerationUnanswered(failure);
+    throw isInDoubt ? new GenerationUnanswered(failure) : failure;
   }
 }
 
 /** null when a minute has brought nothing. */
-export const findSent = <Reply>({ find, onNews }: SentSearch<Reply>): Promise<Reply | null> =>
-  lookAgain(find, { pausesMs: SEARCH_PAUSES_MS, onNews });
+export const findSent = <Reply>(
+  { find, onNews }: SentSearch<Reply>,
+  pausesMs: readonly number[] = SEARCH_PAUSES_MS,
+): Promise<Reply | null> => lookAgain(find, { pausesMs, onNews });
 
 /** By this the message is known in the history of a project that a request has become. */
 export const SentRequest = z.object({

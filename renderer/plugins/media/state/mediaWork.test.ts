@@ -6,8 +6,10 @@ import type { Project } from '../../../projects/model/project';
 import { queueRevisionStore } from '../../../projects/model/revisionStores';
 import { createGenerationJob } from '../../../projects/results/queueJobs';
 import { GenerationUnanswered } from '../../generation/generationErrors';
+import type { Kept } from '../../generation/keepResult';
 import type { CurationQuestions, MediaGenerateRequest } from '../../generation/mediaGeneration';
 import type { CurationAnswer, SpriteCurationRequest } from '../../generation/serviceReplies';
+import { entry } from '../../history/testEntries';
 import { getMediaInputConfig } from '../../inputs/mediaInputConfig';
 import { MediaWork } from './mediaWork';
 
@@ -105,6 +107,20 @@ it('makes what has failed again from what still stands in the fields, and tells 
   expect(work.state.getState().entries).toMatchObject([{ status: 'pending' }]);
   const [first, second] = generate.mock.calls.map(([{ inputs, referenceFiles }]) => ({ inputs, referenceFiles }));
   expect(second).toEqual(first);
+});
+
+it('has the references of a result at once, for whoever reuses it before the service lists it', async () => {
+  const { work, inputs, plugin, services } = startWork('image.artwork');
+  const made = entry({ id: 'msg_40', inputs: { ...entry().inputs, referenceCount: 1 } });
+  const references = [{ name: 'sword.png', localPath: '/game/.quorvel/sword.png' }];
+  const saved = { ...made, inputs: { ...made.inputs, references } };
+  const kept = gate<Kept>();
+  services.mediaGeneration.generate = async () => ({ outputs: [], historyEntry: made, kept: kept.passed });
+  inputs.setPrompt('A sword');
+  work.start(plugin);
+  await vi.waitFor(() => expect(work.state.getState().entries).toEqual([made]));
+  kept.open({ isKept: true, entry: saved });
+  await vi.waitFor(() => expect(work.state.getState().entries).toEqual([saved]));
 });
 
 it('is free as soon as people cancel at a question, and shows nothing of that sheet again', async () => {

@@ -176,7 +176,8 @@ export class MediaWork {
       this.fresh.list(historyEntry, entry.id);
       const made = { phase: 'made', isKept: false } as const;
       this.show(made);
-      const { isKept } = await kept;
+      const { isKept, entry: saved } = await kept;
+      this.fresh.update(saved);
       if (isKept && this.state.getState().run === made) this.show({ ...made, isKept });
     } catch (failure) {
       if (isCancelled) return;
