@@ -25,7 +25,7 @@ import { isOutcome } from './correlation';
 import { GenerationResultUnconfirmed, OutcomeUnknown, type RequestIdentity } from './generationErrors';
 import { afterFailure, afterKeeping, withServerProject } from './jobEnding';
 import { findRequest, requestOf, withNotes } from './jobRequest';
-import { type Kept, keepResult, type Made } from './keepResult';
+import { type Kept, keepResult, type Made, noteArrival } from './keepResult';
 import { newestMessageId, type SentRequest, sendOnce } from './sentRequest';
 import type { PluginRequestAccepted } from './serviceReplies';
 import { StreamLog } from './streamLog';
@@ -109,6 +109,7 @@ export class GenerationJobs {
       await stream.ensureStarted();
       const result = await operation(job);
       const kept = job.keep(result.made).finally(() => this.running.delete(stored.id));
+      noteArrival(result.made, kept);
       return { ...result, kept };
     } catch (failure) {
       if (failure instanceof OutcomeUnknown) failure.jobId = stored.id;

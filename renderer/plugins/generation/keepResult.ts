@@ -17,6 +17,23 @@ export type Kept =
   /** `willRetry`: the failure may be temporary, and the result is saved as soon as it passes. */
   | { isKept: false; entry?: MediaHistoryEntry; failure: unknown; willRetry: boolean };
 
+/** What is being saved, or was since the start, by the addresses of the files. */
+const arrivals = new Map<string, Promise<Kept>>();
+
+export function noteArrival(made: Made, kept: Promise<Kept>): void {
+  const outputs = made.kind === 'entry' ? made.entry.outputs : made.kind === 'file' ? [made.output] : [];
+  for (const { url } of outputs) if (url) arrivals.set(url, kept);
+}
+
+/** Where the project has a file, once it has arrived there. People may go on with a result before it is saved. */
+export async function savedPath({
+  url = '',
+  localPath,
+}: Pick<MediaHistoryOutput, 'url' | 'localPath'>): Promise<string | undefined> {
+  const kept = await arrivals.get(url);
+  return kept?.entry?.outputs.find((output) => output.url === url)?.localPath ?? localPath;
+}
+
 export type ResultPlace = Pick<MediaHistory, 'archiveEntry' | 'appendOutput'>;
 
 /** The one place where results are saved: all of them come here, followed to their end or found again. Never fails. */

@@ -1,4 +1,5 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import { savedPath } from '../../plugins/generation/keepResult';
 import type { RemoteAssets } from '../../plugins/generation/remoteAssets';
 import type { MediaHistoryEntry } from '../../projects/model/mediaHistory';
 
@@ -26,5 +27,13 @@ export async function readEntryAnimation(
     }
   }
   if (!output.url) throw new Error('No readable animation source.');
-  return { bytes: new Uint8Array(await remoteAssets.readArrayBuffer(output.url)), name: output.name };
+  const { name } = output;
+  try {
+    return { bytes: new Uint8Array(await remoteAssets.readArrayBuffer(output.url)), name };
+  } catch (error) {
+    // Not every address lets pages read it, and the file may be on its way.
+    const arrived = await savedPath(output);
+    if (!arrived) throw error;
+    return { bytes: await scopedFs.readFileBytes(arrived), name };
+  }
 }

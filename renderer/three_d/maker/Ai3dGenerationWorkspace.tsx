@@ -48,7 +48,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const ops = useThreeDOps({ channel, plugin });
   const { model, animationId, busy } = ops;
   const sources = useModelSources();
-  const viewer = useModelViewer(sources, ops.work, model && viewedFile(model, animationId));
+  const viewer = useModelViewer(sources, model && viewedFile(model, animationId));
   const history = useThreeDCategoryHistory({ channel, plugin }, ops.entries, ops.contents);
   const actions = useThreeDHistoryActions((row) => {
     if (row.pluginType === channel.pluginType) ops.work.forget([row.entry.id]);

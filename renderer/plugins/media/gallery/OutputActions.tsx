@@ -54,9 +54,9 @@ export function OutputActions({
     }
   };
   const copy = async () => {
-    if (!primarySrc) return onToast(t('media.toastNothingToCopy'));
+    if (!primary || !primarySrc) return onToast(t('media.toastNothingToCopy'));
     try {
-      await copyImageAsPng(services, primarySrc, primary?.localPath);
+      await copyImageAsPng(services, primarySrc, primary);
       onToast(t('media.toastCopied'));
     } catch (error) {
       console.warn('Could not copy a picture.', error);

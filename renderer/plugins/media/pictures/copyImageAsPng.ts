@@ -1,4 +1,6 @@
 import type { AppServices } from '../../../core/services';
+import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import { savedPath } from '../../generation/keepResult';
 
 /** Clipboards take no other pictures. */
 async function convertToPng(picture: Blob): Promise<Blob> {
@@ -18,11 +20,12 @@ async function convertToPng(picture: Blob): Promise<Blob> {
 export async function copyImageAsPng(
   { remoteAssets, scopedFs }: Pick<AppServices, 'remoteAssets' | 'scopedFs'>,
   source: string,
-  savedPath: string | undefined,
+  output: MediaHistoryOutput,
 ): Promise<void> {
   const picture = await remoteAssets.readBlob(source).catch(async (error: unknown) => {
-    if (!savedPath) throw error;
-    const { mimeHint, contentsBase64 } = await scopedFs.readFileBase64(savedPath);
+    const place = await savedPath(output);
+    if (!place) throw error;
+    const { mimeHint, contentsBase64 } = await scopedFs.readFileBase64(place);
     return remoteAssets.readBlob(`data:${mimeHint || 'image/png'};base64,${contentsBase64}`);
   });
   const png = picture.type === 'image/png' ? picture : await convertToPng(picture);

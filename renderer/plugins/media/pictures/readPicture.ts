@@ -1,5 +1,6 @@
 import type { AppServices } from '../../../core/services';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import { savedPath } from '../../generation/keepResult';
 import { usablePicture } from './referencePicture';
 
 type Files = Pick<AppServices, 'scopedFs' | 'remoteAssets'>;
@@ -16,8 +17,13 @@ export async function readPicture(files: Files, name: string, ...places: (string
 }
 
 /** As people have it in the project: they may have retouched it. Where there is no such picture, the service's is taken. */
-export const readOutputPicture = (files: Files, { name, url, localPath }: MediaHistoryOutput): Promise<File> =>
-  readPicture(files, name, localPath, url);
+export const readOutputPicture = (files: Files, output: MediaHistoryOutput): Promise<File> =>
+  readPicture(files, output.name, output.localPath, output.url).catch(async (error: unknown) => {
+    // Not every address lets pages read it, and the file may be on its way.
+    const arrived = await savedPath(output);
+    if (!arrived) throw error;
+    return readPicture(files, output.name, arrived);
+  });
 
 async function readPlace({ scopedFs, remoteAssets }: Files, name: string, place: string): Promise<File> {
   if (/^(https?|data):/.test(place)) {

@@ -5,13 +5,13 @@ import { presentAccountId, SessionStore } from '../../../core/sessionStore';
 import type { Unsaved } from '../../../plugins/generation/explainUnsaved';
 import { FreshEntries } from '../../../plugins/generation/freshEntries';
 import { GenerationEnded } from '../../../plugins/generation/generationErrors';
-import type { Kept } from '../../../plugins/generation/keepResult';
+import { savedPath } from '../../../plugins/generation/keepResult';
 import { awaitJobNews } from '../../../plugins/generation/openJobs';
 import { ModelPart, modelEntryId, modelOutput, withPart } from '../../../plugins/threeD/modelFiles';
 import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGeneration';
 import { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
-import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { modelsOf } from '../model/modelRules';
 import type { HistoryServices } from '../model/readThreeDHistory';
 import { findFile, type ThreeDModel, type WantedFile } from '../model/threeDModel';
@@ -72,9 +72,6 @@ export class ThreeDWork {
   /** Changes the entries of the state. */
   readonly fresh: FreshEntries;
 
-  /** Results that are being saved, or were, by their addresses. */
-  private readonly arrivals = new Map<string, Promise<Kept>>();
-
   constructor(
     private readonly services: Services,
     /** Nobody else pays for what is begun here. */
@@ -116,7 +113,6 @@ export class ThreeDWork {
       this.fresh.list(entry, pending.id);
       if (entry) this.showResult(entry, operation);
       this.state.setState({ run: { phase: 'made', hasFile: resultUrl !== null } });
-      if (resultUrl !== null) this.arrivals.set(resultUrl, kept);
       void kept.then((outcome) => {
         if (!outcome.isKept) this.state.setState({ unsaved: { ...outcome, entryId: entry?.id ?? null } });
       });
@@ -171,15 +167,9 @@ export class ThreeDWork {
     return known ?? (await this.run(offer, { kind: 'download', ...wanted }))?.resultUrl ?? null;
   }
 
-  /** Where the project has the file, once it has arrived there: nobody else needs to fetch a new model. */
-  async savedPath({ url, localPath }: Pick<MediaHistoryOutput, 'url' | 'localPath'>): Promise<string | undefined> {
-    const kept = await this.arrivals.get(url ?? '');
-    return kept?.entry?.outputs.find((output) => output.url === url)?.localPath ?? localPath;
-  }
-
   /** Where the project has what the service has at an address. */
   async findKept({ context }: ThreeDOffer, address: string | null): Promise<string | undefined> {
-    await this.arrivals.get(address ?? '');
+    if (address) await savedPath({ url: address });
     const outputs = (await this.services.mediaHistory.listEntries(context)).flatMap((entry) => entry.outputs);
     return outputs.find(({ url, localPath }) => url === address && localPath)?.localPath;
   }

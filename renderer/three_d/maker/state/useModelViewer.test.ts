@@ -7,8 +7,7 @@ it('says that a model could not be shown until it is shown again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const materialize = async (url: string) => ({ src: url, objectUrl: null });
   const sources = { materialize, discard: async () => {} } as unknown as StageSourceCache;
-  const work = { savedPath: async () => undefined };
-  const { result, rerender } = renderHook((url: string) => useModelViewer(sources, work, { url, name: 'a.glb' }), {
+  const { result, rerender } = renderHook((url: string) => useModelViewer(sources, { url, name: 'a.glb' }), {
     initialProps: 'https://a',
   });
   const isShown = (url: string) => waitFor(() => expect(result.current.src).toBe(url));

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useServices } from '../../../core/services';
+import { savedPath } from '../../../plugins/generation/keepResult';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { StageSourceCache } from '../model/StageSourceCache';
-import type { ThreeDWork } from './threeDWork';
 
 /** Object URLs are revoked after this delay: the 3D view may still be reading them. */
 const RELEASE_AFTER_MS = 10_000;
@@ -18,11 +18,7 @@ export function useModelSources(): StageSourceCache {
 }
 
 /** A model as the 3D view can read it. Each change of the view takes the old one away first. */
-export function useModelViewer(
-  sources: StageSourceCache,
-  work: Pick<ThreeDWork, 'savedPath'>,
-  file: ViewedFile | null,
-) {
+export function useModelViewer(sources: StageSourceCache, file: ViewedFile | null) {
   const [src, setSrc] = useState<string | null>(null);
   /** Of the model that the 3D view could not show this time. */
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
@@ -49,7 +45,7 @@ export function useModelViewer(
     const show = async () => {
       // The view has to see the old one go, or it would keep it for the new one.
       await new Promise((resolve) => setTimeout(resolve));
-      const localPath = await work.savedPath({ url, localPath: latest.current?.localPath });
+      const localPath = await savedPath({ url, localPath: latest.current?.localPath });
       if (!isCurrent) return;
       const { src, objectUrl } = await sources.materialize(url, { name, localPath }).catch((error: unknown) => {
         console.warn('Could not stage the model locally; falling back to the direct URL (may hit CORS).', error);
@@ -64,7 +60,7 @@ export function useModelViewer(
     return () => {
       isCurrent = false;
     };
-  }, [sources, work, url, name, letGo]);
+  }, [sources, url, name, letGo]);
   useEffect(() => () => letGo(true), [letGo]);
 
   return {
