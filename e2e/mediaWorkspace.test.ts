@@ -137,6 +137,16 @@ itOnce('closes one thing with one Escape', async () => {
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await media.button('View fullscreen').isVisible()).toBe(true);
   await page.keyboard.press('Escape');
+
+  await media.button('Manage history').click();
+  await page
+    .getByRole('button', { name: /^A dragon/ })
+    .first()
+    .click();
+  await media.button('Delete selected').click();
+  await page.getByRole('dialog', { name: 'Delete selected' }).press('Escape');
+  await page.getByText('1 selected').waitFor();
+  await page.keyboard.press('Escape');
   await page.getByRole('tab', { name: 'Workspace' }).click();
 });
 
@@ -202,6 +212,7 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
     await page.getByRole('tab', { name: 'Workspace' }).click();
     // Whoever works elsewhere meanwhile learns of it, and is led there.
     await media.openPlugin('image.artwork');
+    await picture().first().waitFor();
     await recent().getByText('Waiting for your answer').click();
     await question.waitFor();
     await app.visit('/queue');
