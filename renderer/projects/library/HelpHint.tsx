@@ -15,15 +15,21 @@ export function HelpHint({ id, title, description }: HelpHintProps) {
   const { visible, dismiss } = useHelpHintDismissal(id);
   if (!visible) return null;
   return (
-    <aside className="flex flex-wrap items-center gap-x-3 gap-y-1 rounded-xl border border-accent/35 bg-accent-soft px-4 py-3">
-      <Lightbulb aria-hidden className="size-5 flex-none text-accent-strong" />
-      <div className="min-w-0 flex-1 basis-36">
+    <aside className="@container rounded-xl border border-accent/35 bg-accent-soft">
+      {/* In a narrow panel the description has the width for itself, below the other three. */}
+      <div className="grid grid-cols-[auto_1fr_auto] items-center gap-x-2 p-3 @md:gap-x-3 @md:px-4">
+        <Lightbulb aria-hidden className="size-5 text-accent-strong @md:row-span-2" />
         <p className="font-bold">{title}</p>
-        <p className="text-label text-muted">{description}</p>
+        <p className="col-span-3 row-start-2 text-label text-muted @md:col-span-1 @md:col-start-2">{description}</p>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="col-start-3 row-start-1 -mr-2 px-2 @md:row-span-2 @md:mr-0 @md:px-3"
+          onClick={dismiss}
+        >
+          {t('common.dismiss')}
+        </Button>
       </div>
-      <Button variant="ghost" size="sm" className="ml-auto" onClick={dismiss}>
-        {t('common.dismiss')}
-      </Button>
     </aside>
   );
 }
