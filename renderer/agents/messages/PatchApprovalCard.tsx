@@ -42,7 +42,7 @@ export function PatchApprovalCard({ message, onDecide, onChangeDecide, onReviewP
             <li key={index}>
               <PatchedPath operation={operation} path={path} />
               {counts && (
-                <>
+                <span className="quorvel-patch__changes">
                   <span className="quorvel-patch__counts">
                     <span className="text-success">+{counts.added}</span>{' '}
                     <span className="text-danger">-{counts.removed}</span>
@@ -57,7 +57,7 @@ export function PatchApprovalCard({ message, onDecide, onChangeDecide, onReviewP
                     {isExpanded ? 'Hide' : 'Changes'}
                     <Chevron aria-hidden />
                   </button>
-                </>
+                </span>
               )}
               {reason && <p className="quorvel-patch__wide text-label text-muted">{reason}</p>}
               {diff && isExpanded && (
