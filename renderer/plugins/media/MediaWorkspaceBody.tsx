@@ -100,7 +100,7 @@ export function MediaWorkspaceBody({
   };
 
   return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
+    <div className="flex min-h-0 flex-1 flex-col">
       <GenerationWorkspaceLayout
         embedded={useIsPresentation()}
         toolbar={usePluginSelector()}
@@ -112,10 +112,14 @@ export function MediaWorkspaceBody({
             onHistoryOutputDrop={onHistoryOutputDrop}
           />
         }
-        preview={<div className="quorvel-stage">{showPreview()}</div>}
+        preview={
+          <div className="quorvel-stage">
+            {showPreview()}
+            {toast}
+          </div>
+        }
         history={historyRail}
       />
-      {toast}
     </div>
   );
 }
