@@ -57,6 +57,7 @@ const SURFACE_COLORS = {
   'editorCursor.foreground': 'ink',
   'editorLineNumber.foreground': 'subtle/dc',
   'editorLineNumber.activeForeground': 'ink',
+  'editorLineNumber.dimmedForeground': 'subtle/dc',
   'editorIndentGuide.background1': 'line-soft',
   'editorIndentGuide.activeBackground1': 'line',
   'editorWhitespace.foreground': 'line-strong',
