@@ -127,10 +127,9 @@ function ContactForm() {
         <textarea
           {...register('content')}
           id="inquiry-content"
-          rows={10}
           placeholder={text('문의 내용을 입력해주세요.')}
           aria-invalid={!!errors.content}
-          className={classNames(CONTROL_SURFACE, 'resize-y px-3 py-2.5')}
+          className={classNames(CONTROL_SURFACE, 'h-[clamp(8rem,100vh-32rem,15rem)] resize-y px-3 py-2.5')}
         />
       </FieldFrame>
       {/* The messages stand together, not each below its field. */}

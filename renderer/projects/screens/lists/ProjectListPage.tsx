@@ -63,10 +63,10 @@ export function ProjectListPage<T, Sort extends string>({
   const isEmpty = items.length === 0 && extraCards.length === 0;
   return (
     <section className="quorvel-project-list quorvel-page-stack">
-      <header className="flex flex-wrap items-center gap-x-2 gap-y-4">
+      <header className="flex flex-wrap items-center justify-end gap-x-2 gap-y-4">
         <h1 className="mr-auto">{labels.title}</h1>
         <SelectBox value={sort} onChange={onSort} options={sorts} ariaLabel={labels.sort} fitContent />
-        <div className="flex flex-wrap gap-2">
+        <div className="flex flex-wrap justify-end gap-2">
           <Button onClick={onCreate}>
             <Plus aria-hidden />
             {labels.create}
