@@ -3,11 +3,21 @@ import { expect, it } from 'vitest';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import { withMissingTurns } from './withMissingTurns';
 
+const FILES = 'Please see the attached files.';
+
 /** "user 41 Hello"; "-" for a message without the service's number. */
 function message(written: string): ChatMessage {
   const [role = '', turn = '', ...words] = written.split(' ');
   const number = turn === '-' ? {} : { workChannelMessageId: Number(turn) };
-  return { id: written, role, kind: 'text', text: words.join(' '), ...number } as ChatMessage;
+  const text = words.join(' ');
+  return {
+    id: written,
+    role,
+    kind: 'text',
+    text,
+    ...number,
+    ...(text === FILES && { attachments: [] }),
+  } as ChatMessage;
 }
 const numbered = (shown: string[], history: string[]) =>
   withMissingTurns(shown.map(message), history.map(message)).map(
@@ -34,9 +44,15 @@ it.each([
     result: ['user 41 Hi', 'user 41 Storms'],
   },
   {
-    what: 'takes the last message for the service’s next one, however that is worded',
-    shown: ['user 41 Hi', 'user - Please see the attached files.'],
+    what: 'takes files that were sent last for the service’s next message, however that is worded',
+    shown: ['user 41 Hi', `user - ${FILES}`],
     history: ['user 41 Hi', 'user 42 storm.png'],
-    result: ['user 41 Hi', 'user 42 Please see the attached files.'],
+    result: ['user 41 Hi', `user 42 ${FILES}`],
+  },
+  {
+    what: 'takes nothing that a colleague has said meanwhile for the last message',
+    shown: ['user 41 Hi', 'user - Mine'],
+    history: ['user 41 Hi', 'user 42 Theirs'],
+    result: ['user 41 Hi', 'user - Mine'],
   },
 ])('$what', ({ shown, history, result }) => expect(numbered(shown, history)).toEqual(result));

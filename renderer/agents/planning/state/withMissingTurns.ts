@@ -20,12 +20,22 @@ export function withMissingTurns(
     if (turn !== undefined) lastTurn = Math.max(lastTurn, turn);
     if (turn !== undefined || role !== 'user') return message;
     const later = unclaimed.filter((copy) => copy.turn >= lastTurn);
-    // The service may word an answer, or a message that was nothing but files, in its own way.
     const isLast = index === shown.length - 1;
-    const copy = later.find(({ text }) => text === plain(message.text)) ?? (isLast ? later[0] : undefined);
+    const copy =
+      later.find(({ text }) => text === plain(message.text)) ??
+      (isLast && mayBeReworded(message, shown.slice(0, index)) ? later[0] : undefined);
     if (!copy) return message;
     unclaimed.splice(unclaimed.indexOf(copy), 1);
     lastTurn = copy.turn;
     return { ...message, workChannelMessageId: copy.turn };
   });
+}
+
+/**
+ * The service may word an answer, or a message that was nothing but files, in its own way. For every other message, another
+ * text is what a colleague has said.
+ */
+function mayBeReworded(message: ChatMessage, earlier: readonly ChatMessage[]): boolean {
+  const before = earlier.findLast(({ role, kind }) => role === 'user' || kind === 'curation');
+  return (message.role === 'user' && message.attachments !== undefined) || before?.kind === 'curation';
 }
