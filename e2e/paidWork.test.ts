@@ -314,6 +314,8 @@ it('brings a sound that the disk has refused, once there is room for it', async 
   await app.control.clearRequests();
   await game.generate('A door that creaks');
   await waitFor(() => game.jobs()[0]?.status === 'result_unconfirmed', 'the end of the first try');
+  await app.page.getByRole('status').getByText('Automatic saving failed.').waitFor();
+  expect(await app.page.getByRole('status').filter({ hasText: 'Done' }).count()).toBe(0);
   await app.page.getByRole('tab', { name: 'History' }).click();
   await game.button('A door that creaks').click();
   await app.page.getByText('Automatic saving failed.').waitFor();
