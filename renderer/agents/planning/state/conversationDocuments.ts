@@ -3,7 +3,7 @@ import { lookAgain } from '../../../core/lookAgain';
 import { ProjectFolderMissingError } from '../../../projects/model/files/projectFolder';
 import { autosavePlanningDocuments, mergeDocumentsById } from '../../documents/planningDocuments';
 import type { PlanDocumentStreamEvent, PlanningDocument } from '../planningAgent';
-import { earlierVersionKeys, readNewVersions, versionKeys } from './newVersions';
+import { readNewVersions, versionKeys } from './newVersions';
 import { OncePerFrame } from './oncePerFrame';
 import type { ConversationParts } from './planningChat';
 
@@ -21,7 +21,18 @@ interface ShownDocuments {
   saves: number;
 }
 
-/** The documents of a conversation. What a turn brings of them is saved into the project. */
+/** A turn that the project may not have all documents of. */
+export interface UnsavedTurn {
+  /** By the clock of the service. */
+  sentAt: number;
+  /** As `ConversationDocuments` knew them. */
+  knownVersions?: readonly string[];
+}
+
+/**
+ * The documents of a conversation. Each version that a turn brings is saved into the project once: after the turn the list
+ * is read, and whatever it has that wasn't `known` is new. As long as it may lack something, it is polled.
+ */
 export class ConversationDocuments {
   readonly state = createStore<ShownDocuments>(() => ({
     served: [],
@@ -31,60 +42,70 @@ export class ConversationDocuments {
     saveError: null,
     saves: 0,
   }));
-  /** Versions that the project has had. null: where a turn wasn't seen from its start, their dates tell. */
+  /** Versions that needn't be saved (again), whatever people have done with their files; null before the first list. */
   private known: ReadonlySet<string> | null = null;
-  /** The last turn, as long as its versions aren't all in the project. */
-  private unsaved: symbol | null = null;
+  /** How many versions the agent has begun to write that the service hasn't listed yet. */
+  private awaited = 0;
+  /** The agent may have written something while nobody listened here. */
+  private hasGap = false;
   /** What the agent has begun to write in this turn. */
   private begun = new Set<string>();
+  /** The latest search for new versions. It looks for what earlier ones haven't found, too. */
+  private search: symbol | null = null;
   /** Grows whenever the agent begins or ends to write: a list that was asked for before knows nothing of it. */
   private generation = 0;
   private written: readonly PlanningDocument[] = [];
   private saving = Promise.resolve(true);
   private readonly drawing = new OncePerFrame(() => this.state.setState({ live: this.written }));
 
-  constructor(private readonly parts: ConversationParts) {}
+  constructor(
+    private readonly parts: ConversationParts,
+    /** undefined: the project has all. */
+    private readonly unsavedTurn: () => Promise<UnsavedTurn | undefined>,
+  ) {}
+
+  get knownVersions(): string[] | undefined {
+    return this.known ? [...this.known] : undefined;
+  }
 
   async read(): Promise<readonly PlanningDocument[]> {
     const { generation } = this;
     const served = await this.parts.agent.listDocuments(this.parts.context);
-    const { account, journal, context } = this.parts;
-    const open = await journal.find(account.accountId, context).catch(() => undefined);
-    this.known ??= earlierVersionKeys(served, open?.unsavedSince);
+    const unsaved = await this.unsavedTurn();
+    // What is there before a turn needn't be saved.
+    if (!unsaved) this.know(versionKeys(served));
+    this.known ??= new Set(unsaved?.knownVersions ?? versionKeys(served, unsaved?.sentAt));
     if (generation !== this.generation) return served;
     this.state.setState({ served });
-    const isWhole = this.countNew(served) >= (open?.awaitedVersions ?? 0);
+    const isWhole = this.countNew(served) >= this.awaited;
     if (this.state.getState().writtenId === null && isWhole) this.dropWritten();
-    if (!this.unsaved) this.know(served);
     return served;
   }
 
-  beginTurn(isSeen: boolean): void {
+  beginTurn(): void {
     this.begun = new Set();
-    this.unsaved = Symbol();
-    if (!isSeen) this.known = null;
   }
 
-  /** A turn has ended that may not have been followed. */
-  missTurn(): void {
-    if (!this.unsaved) this.beginTurn(false);
+  missEvents(): void {
+    this.hasGap = true;
   }
 
   hear(event: PlanDocumentStreamEvent): void {
+    const { id } = event;
+    const isFirst = !this.begun.has(id);
+    this.begun.add(id);
     if (event.type === 'started') {
-      const { id, name, version = 0 } = event;
+      const { name, version = 0 } = event;
       const begun = { id, name, version, markdown: '', versions: [], updatedAt: new Date().toISOString() };
       this.generation += 1;
-      if (!this.begun.has(id)) void this.awaitVersions((count) => count + 1);
-      this.begun.add(id);
+      if (isFirst) this.awaited += 1;
       this.written = [...this.written.filter((document) => document.id !== id), begun];
       this.state.setState(({ revision }) => ({ live: this.written, writtenId: id, revision: revision + 1 }));
       return;
     }
-    const { id, markdown, name } = event;
+    const { markdown, name } = event;
     // It was begun before anybody listened here.
-    if (!this.begun.has(id)) void this.awaitVersions((count) => Math.max(count, 1));
-    this.begun.add(id);
+    if (isFirst) this.missEvents();
     this.written = this.written.map((document) =>
       document.id === id
         ? { ...document, markdown: document.markdown + markdown, name: name ?? document.name }
@@ -95,7 +116,7 @@ export class ConversationDocuments {
 
   /** What the agent has begun in a turn that has failed needn't come. */
   endTurn(hasFailed = false): void {
-    if (hasFailed) void this.awaitVersions(() => 0);
+    if (hasFailed) this.expectNothing();
     this.generation += 1;
     this.state.setState({ writtenId: null });
   }
@@ -111,44 +132,48 @@ export class ConversationDocuments {
   }
 
   /**
-   * Puts into the project what the last turn has brought. Answers whether it has all of it. `isOver`: the agent writes no
-   * more, and what the list lacks is waited for. `isMissed`: nobody has heard whether it brings any.
+   * Puts the versions into the project that are new in the list. Answers whether it has all. `isOver`: the agent writes no
+   * more, and what the list lacks is waited for.
    */
-  async saveNew({ isOver, isMissed }: { isOver: boolean; isMissed: boolean }): Promise<boolean> {
-    const { unsaved } = this;
-    let isWhole = true;
-    let hasBrought = !isMissed;
-    const save = () =>
-      this.inTurn(async () => {
-        isWhole = true;
-        // The turn was saved meanwhile, or will be with the one that has begun since.
-        if (!unsaved || this.unsaved !== unsaved) return;
-        const listed = await this.read();
-        const readMarkdown = (url: string) => this.parts.agent.readDocumentMarkdown(url);
-        await this.save(await readNewVersions(listed, this.known ?? versionKeys(listed), readMarkdown));
-        const added = this.countNew(listed);
-        this.know(listed);
-        const awaited = await this.awaitVersions((count) => Math.max(count - added, 0));
-        hasBrought ||= added > 0;
-        // What has come may be another computer's: only a list without anything new is the last.
-        isWhole = awaited === 0 && added === 0 && hasBrought;
-        if (isWhole && isOver && this.unsaved === unsaved) this.unsaved = null;
+  async saveNew(isOver: boolean): Promise<boolean> {
+    const search = Symbol();
+    this.search = search;
+    const { begun } = this;
+    let isSaved = false;
+    const look = async () => {
+      if (this.search !== search) return true;
+      let added = 0;
+      isSaved = await this.inTurn(async () => {
+        added = await this.saveListed();
       });
-    let isSaved = await save();
-    // Should it be listed later still, it is saved with the next turn.
-    if (!isWhole && isOver) {
-      await lookAgain(async () => {
-        isSaved = await save();
-        return isSaved && isWhole;
-      });
-    }
-    // What has begun since is still looked for, or will be.
-    return isSaved && (this.unsaved === null || this.unsaved === unsaved);
+      // What has come may be another computer's: only a list without anything new is the last.
+      return isSaved && added === 0 && this.awaited === 0 && !this.hasGap;
+    };
+    if (!(await look()) && isOver) await lookAgain(look);
+    if (this.search !== search) return false;
+    // What isn't listed by now counts as missing, unless the next turn has begun and may be writing it.
+    if (isOver && this.begun === begun) this.expectNothing();
+    return isSaved;
   }
 
-  private awaitVersions(count: (before: number) => number): Promise<number> {
+  /** Answers how many versions were new. */
+  private async saveListed(): Promise<number> {
+    const listed = await this.read();
+    const readMarkdown = (url: string) => this.parts.agent.readDocumentMarkdown(url);
+    await this.save(await readNewVersions(listed, this.known ?? new Set(), readMarkdown));
+    const added = this.countNew(listed);
+    if (added === 0) return 0;
+    this.know(versionKeys(listed));
+    this.awaited = Math.max(this.awaited - added, 0);
+    this.hasGap = false;
     const { account, journal, context } = this.parts;
-    return journal.awaitVersions(account.accountId, context, count);
+    await journal.keepVersions(account.accountId, context, this.knownVersions ?? []);
+    return added;
+  }
+
+  private expectNothing(): void {
+    this.awaited = 0;
+    this.hasGap = false;
   }
 
   private countNew(listed: readonly PlanningDocument[]): number {
@@ -177,8 +202,8 @@ export class ConversationDocuments {
     await autosavePlanningDocuments(scopedFs, project, documents);
   }
 
-  private know(documents: readonly PlanningDocument[]): void {
-    this.known = new Set([...(this.known ?? []), ...versionKeys(documents)]);
+  private know(versions: ReadonlySet<string>): void {
+    this.known = new Set([...(this.known ?? []), ...versions]);
   }
 
   private dropWritten(): void {

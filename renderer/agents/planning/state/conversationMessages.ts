@@ -1,5 +1,4 @@
 import { createStore, type StoreApi } from 'zustand';
-import { serviceNow } from '../../../core/api/serviceClock';
 import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatSession } from '../../sessions/chatSession';
 import { plain } from './copiesOf';
@@ -21,8 +20,8 @@ export class ConversationMessages {
   readonly state: StoreApi<SaidMessages>;
   /** Counts what was said here: a history that was asked for before is stale. */
   edits = 0;
-  /** By the clock of the service. What the agent has written since is the last turn's, or that of later ones. */
-  lastTurnAt = serviceNow();
+  /** Where the project's copy ends with what the user has said: when it was said, by the clock of the service. */
+  unansweredSince: number | undefined;
   /** As it was last read or saved. The project may have more by now, which others have said on another computer. */
   private base: readonly ChatSession[] = [];
   private createdAt = new Date().toISOString();
@@ -54,7 +53,8 @@ export class ConversationMessages {
       this.base = stored?.sessions ?? [];
       this.isStored = session !== undefined;
       this.createdAt = session?.createdAt ?? this.createdAt;
-      this.lastTurnAt = Date.parse(session?.updatedAt ?? this.createdAt);
+      const isUnanswered = session?.messages.at(-1)?.role === 'user';
+      this.unansweredSince = isUnanswered ? Date.parse(session.updatedAt ?? session.createdAt) : undefined;
       this.state.setState({ phase: 'ready', messages: session?.messages ?? messages }, true);
     } catch (error) {
       this.state.setState({ phase: 'failed', messages, error: error as Error }, true);

@@ -1,26 +1,15 @@
 import type { PlanningDocument } from '../planningAgent';
 
-export const versionKey = (id: string, version: number): string => `${id}:${version}`;
+const versionKey = (id: string, version: number): string => `${id}:${version}`;
 
-/** Every version of the documents, as "<id>:<version>". */
-export function versionKeys(documents: readonly PlanningDocument[]): Set<string> {
-  return new Set(
-    documents.flatMap(({ id, version, versions = [] }) =>
-      [version, ...versions.map((each) => each.version)].map((each) => versionKey(id, each)),
-    ),
-  );
-}
-
-/** The versions that were there at a moment; where nobody knows it, all but the latest. */
-export function earlierVersionKeys(documents: readonly PlanningDocument[], moment?: number): Set<string> {
-  const earlier = documents.flatMap(({ id, version: latest, updatedAt, versions = [] }) => {
+/** The versions of the documents, as "<id>:<version>": all, or those that were there before a moment. */
+export function versionKeys(documents: readonly PlanningDocument[], moment = Number.POSITIVE_INFINITY): Set<string> {
+  const keys = documents.flatMap(({ id, version: latest, updatedAt, versions = [] }) => {
     // A new name changes the date of the document alone.
     const dates = new Map([[latest, updatedAt], ...versions.map((each) => [each.version, each.createdAt] as const)]);
-    const isEarlier = (version: number, date: string) =>
-      moment === undefined ? version !== latest : Date.parse(date) < moment;
-    return [...dates].flatMap(([version, date]) => (isEarlier(version, date) ? versionKey(id, version) : []));
+    return [...dates].flatMap(([version, date]) => (Date.parse(date) >= moment ? [] : versionKey(id, version)));
   });
-  return new Set(earlier);
+  return new Set(keys);
 }
 
 /** The versions that weren't there before, each as a document with its text. */

@@ -12,12 +12,10 @@ const OpenTurn = z.object({
   channelName: z.string(),
   /** By the clock of the service. */
   sentAt: z.number(),
-  /** The first of the turns that the project doesn't have all of. */
-  unsavedSince: z.number().optional(),
   /** False as long as no request has gone out. */
   hasLeft: z.boolean().optional(),
-  /** How many versions of documents the agent has begun to write that the service hasn't listed yet. */
-  awaitedVersions: z.number().optional(),
+  /** Versions of documents that needn't be saved (again); without them, those from before the turn. */
+  knownVersions: z.array(z.string()).optional(),
 });
 type OpenTurn = z.infer<typeof OpenTurn>;
 const OpenTurnsFile = z.object({ schemaVersion: z.literal(1), turns: z.array(OpenTurn) });
@@ -50,37 +48,21 @@ export class PlanTurnJournal {
 
   async find(accountId: string | null, context: ChatContext): Promise<OpenTurn | undefined> {
     const key = keyOf({ accountId, context });
-    return (await this.read()).find((turn) => keyOf(turn) === key);
+    // What this run has noted is known without the disk.
+    return this.notes.has(key) ? this.notes.get(key) : (await this.read()).find((turn) => keyOf(turn) === key);
   }
 
-  /** What the project lacks of the turns before is still awaited. */
   add(turn: OpenTurn): Promise<void> {
-    return this.note(keyOf(turn), ({ sentAt, unsavedSince = sentAt, awaitedVersions } = turn) => ({
-      ...turn,
-      unsavedSince,
-      awaitedVersions,
-    }));
+    return this.note(keyOf(turn), (before) => ({ knownVersions: before?.knownVersions, ...turn }));
   }
 
   /** For a turn that was begun elsewhere; one that is known stays as it is. */
   takeUp(turn: OpenTurn): Promise<void> {
-    return this.note(keyOf(turn), (known = { ...turn, unsavedSince: turn.sentAt }) => known);
+    return this.note(keyOf(turn), (known = turn) => known);
   }
 
-  /** Answers how many are still awaited. */
-  async awaitVersions(
-    accountId: string | null,
-    context: ChatContext,
-    count: (before: number) => number,
-  ): Promise<number> {
-    if (!(await this.find(accountId, context).catch(() => undefined))) return 0;
-    let awaited = 0;
-    await this.note(keyOf({ accountId, context }), (turn) => {
-      const before = turn?.awaitedVersions ?? 0;
-      awaited = count(before);
-      return turn && awaited !== before ? { ...turn, awaitedVersions: awaited } : turn;
-    });
-    return awaited;
+  keepVersions(accountId: string | null, context: ChatContext, knownVersions: string[]): Promise<void> {
+    return this.note(keyOf({ accountId, context }), (turn) => turn && { ...turn, knownVersions });
   }
 
   remove(accountId: string | null, context: ChatContext): Promise<void> {

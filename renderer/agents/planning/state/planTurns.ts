@@ -84,12 +84,11 @@ export class PlanTurns {
     this.run = run;
     this.ended = undefined;
     this.state.setState({ phase: 'running', answer: null }, true);
-    documents.beginTurn(!said.isTakenUp);
+    documents.beginTurn();
     this.followed += 1;
     try {
       if (said.isTakenUp) await this.takeUp();
       else {
-        messages.lastTurnAt = serviceNow();
         const [isKept] = await Promise.all([messages.save(), this.keepOpen(false)]);
         if (!account.isCurrent()) return;
         if (!isKept) throw new MessageNotKept();
@@ -118,20 +117,20 @@ export class PlanTurns {
     this.settling += 1;
     try {
       if (isMissed) await this.takeUp();
-      await this.keepInProject(isMissed);
+      await this.keepInProject();
     } finally {
       this.settling -= 1;
     }
   }
 
-  private async keepInProject(isMissed: boolean): Promise<void> {
+  private async keepInProject(): Promise<void> {
     const { account, agent, journal, messages, documents, context } = this.parts;
     const isKept = await messages.save();
     // Another turn has begun, and does the rest at its end.
     if (this.run || !account.isCurrent()) return;
     // The offline agent keeps nothing that could be read again.
     const isOver = this.followed === 0;
-    const isSaved = !agent.listConversations || (await documents.saveNew({ isOver, isMissed }));
+    const isSaved = !agent.listConversations || (await documents.saveNew(isOver));
     if (isKept && isSaved && isOver && !this.run && account.isCurrent()) {
       await journal.remove(account.accountId, context);
     }
@@ -155,14 +154,21 @@ export class PlanTurns {
 
   /** What the next start needs to go on. */
   private keepOpen(hasLeft: boolean): Promise<void> {
-    const { account, journal, context, channelName } = this.parts;
-    return journal.add({ accountId: account.accountId, context, channelName, sentAt: serviceNow(), hasLeft });
+    return this.parts.journal.add({ ...this.openTurn(serviceNow()), hasLeft });
   }
 
-  /** The same for a turn that was begun on another computer. */
-  private takeUp(): Promise<void> {
-    const { account, journal, context, channelName, messages } = this.parts;
-    return journal.takeUp({ accountId: account.accountId, context, channelName, sentAt: messages.lastTurnAt });
+  /** The same for a turn that was begun on another computer, or before the application was closed. */
+  private async takeUp(): Promise<void> {
+    const { journal, messages, documents } = this.parts;
+    documents.missEvents();
+    await journal.takeUp(this.openTurn(messages.unansweredSince ?? serviceNow()));
+    messages.unansweredSince = undefined;
+  }
+
+  private openTurn(sentAt: number) {
+    const { account, context, channelName, documents } = this.parts;
+    const { knownVersions } = documents;
+    return { accountId: account.accountId, context, channelName, sentAt, ...(knownVersions && { knownVersions }) };
   }
 
   private turnOf(run: Run): PlanTurn {

@@ -10,7 +10,7 @@ import type { ChatContext, ChatSessionStore } from '../../sessions/chatSession';
 import { planText } from '../client/planTexts';
 import { pendingCurationOf } from '../pendingCuration';
 import type { PlanHistoryPage, PlanModelSelection, PlanningAgent } from '../planningAgent';
-import { ConversationDocuments } from './conversationDocuments';
+import { ConversationDocuments, type UnsavedTurn } from './conversationDocuments';
 import { ConversationMessages } from './conversationMessages';
 import { isFromHistory } from './mergePlanningMessages';
 import { newMessageId } from './messageIds';
@@ -55,7 +55,7 @@ export class PlanningChat {
   constructor(parts: PlanningParts & PlanningPlace) {
     this.parts = { ...parts, account: new SessionSnapshot(SessionStore.getState) };
     this.messages = new ConversationMessages(this.parts);
-    this.documents = new ConversationDocuments(this.parts);
+    this.documents = new ConversationDocuments(this.parts, () => this.openTurn());
     this.turns = new PlanTurns({ ...this.parts, messages: this.messages, documents: this.documents });
     this.isRead = this.messages.read();
   }
@@ -128,6 +128,14 @@ export class PlanningChat {
     this.takeHistory(items.toReversed(), true);
   }
 
+  private async openTurn(): Promise<UnsavedTurn | undefined> {
+    const { account, journal, context } = this.parts;
+    await this.isRead;
+    const noted = await journal.find(account.accountId, context).catch(() => undefined);
+    const { unansweredSince: sentAt } = this.messages;
+    return noted ?? (sentAt === undefined ? undefined : { sentAt });
+  }
+
   private find(messageId: string): ChatMessage | undefined {
     return this.messages.all.find(({ id }) => id === messageId);
   }
@@ -148,7 +156,6 @@ export class PlanningChat {
     if (last?.role !== 'user' || this.turns.hasEnded(last.workChannelMessageId)) {
       this.turns.clearDoubt();
       if (!isOpen) return;
-      this.documents.missTurn();
       void this.turns.settle(true);
       return;
     }

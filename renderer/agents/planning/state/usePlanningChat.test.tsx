@@ -283,6 +283,25 @@ it('saves the versions that turns bring, and those of a turn that ended while th
   expect(files()).toContain('GDD__3537_v5.md');
 });
 
+it('saves what a turn brings that was asked on another computer, and nothing that people have taken out', async () => {
+  const screen = await open();
+  act(() => void screen.chat.sendPrompt('Hi'));
+  await waitFor(() => expect(agent.turns).toHaveLength(1));
+  agent.documents = [{ ...gdd(1), updatedAt: new Date().toISOString() }];
+  await screen.end({ messages: [said('a', 'Done', 41)] });
+  await waitFor(() => expect(files()).toHaveLength(1));
+  await nothingOpen();
+  await disk.delete('/p/Sky/game-design/GDD__3537_v1.md');
+
+  const theirs: ChatMessage = { id: 'history_50', role: 'user', kind: 'text', text: 'More', workChannelMessageId: 50 };
+  agent.history = [said('history_42', 'Done', 41), theirs];
+  await act(async () => screen.chat.retryHistory());
+  await waitFor(() => expect(agent.followed).toEqual([50]));
+  agent.documents = [...agent.documents, { ...gdd(1), id: '12', updatedAt: new Date().toISOString() }];
+  await screen.end({ messages: [said('b', 'Done there', 50)] });
+  await waitFor(() => expect(files()).toEqual(['GDD__3132_v1.md']));
+});
+
 it.each([false, true])('waits for a document that is listed late (after a start: %s)', async (isRestarted) => {
   const screen = await open();
   act(() => void screen.chat.sendPrompt('Hi'));
@@ -349,14 +368,16 @@ it('waits for the late document of a turn while somebody still looks for that of
 });
 
 it('goes on after a start with what was left open, without anybody opening the conversation', async () => {
+  // People have taken it out of the project, however its date compares with that of the turn.
+  const earlier = { ...gdd(3), id: '12', updatedAt: '2100-01-01T00:00:00.000Z' };
+  agent.documents = [earlier];
   const screen = await open();
+  await waitFor(() => expect(screen.chat.documents).toEqual([earlier]));
   act(() => void screen.chat.sendPrompt('Hi'));
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   screen.leave();
   const { chatSessions } = services;
-  // People have taken the earlier one out of the project.
-  const written = { ...gdd(1), updatedAt: new Date().toISOString() };
-  agent = Object.assign(new ScriptedAgent(), { documents: [{ ...gdd(3), id: '12' }, written] });
+  agent = Object.assign(new ScriptedAgent(), { documents: [earlier, gdd(1)] });
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }];
   services = start(chatSessions);
   await takeUpPlanningTurns(services);
