@@ -81,7 +81,7 @@ it('makes a model from a picture, shows it and saves it in the project', async (
   expect(await app.alerts().count()).toBe(0);
   await waitFor(() => models().length === 1, 'the saved model');
   expect(models()[0]).toMatch(/^GENERAL_3D_GENERATOR_[\d_-]+\.glb$/);
-  expect(history()[0]?.id).toBe('msg_3d_70');
+  await waitFor(() => history()[0]?.id === 'msg_3d_70', 'its entry in the history');
   const [sent] = await control.requests('POST /plugins/3d-generator');
   expect(sent?.parts?.map(({ name, text }) => (name === 'image' ? name : [name, text]))).toEqual([
     ['projectId', expect.stringMatching(/^\d+$/)],

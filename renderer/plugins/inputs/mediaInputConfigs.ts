@@ -1,6 +1,10 @@
+import { loadTexts } from '../../text';
 import { IMAGE_SIZE_LABELS, IMAGE_SIZES, normalizeImageSize } from './imageSizes';
 import type { CurationGroup, DropdownSpec, MediaInputConfig, MediaPluginType } from './mediaInputConfig';
 import { MAX_VOICE_SCRIPT_LENGTH } from './voiceScript';
+
+// Generations go on, and name their settings, where no screen has loaded them.
+await loadTexts('media');
 
 /** The settings of all plugins, by their ids. Requests tell them in this order. */
 const settings = {
