@@ -1,9 +1,9 @@
+import type { JsonMap } from '../../projects/model/recordValues';
 import type { UnifiedAgentEvent } from './agentEvent';
 import type { UnifiedAgentEventStream } from './agentEventStream';
 import { AgentOperation, LONGEST_SILENCE } from './agentOperation';
 import type { SummaryRequest } from './agentRequests';
-import { asFields, textOf } from './fields';
-import { readSummary } from './summaryResult';
+import { asFields, type Fields, numberOf, textOf } from './fields';
 import type { SummaryResult } from './unifiedAgent';
 
 interface SummaryParts {
@@ -69,4 +69,22 @@ export class SummaryRun extends AgentOperation {
     this.stopWaiting();
     this.parts.onEnd(this);
   }
+}
+
+/** Reads a summary from what an event tells of it; null when it isn't there yet. */
+function readSummary(data: Fields, baseRevision: number): SummaryResult | null {
+  const summary = asFields(data.summary) ?? {};
+  const snapshotOf = (fields: Fields) => asFields(fields.snapshot) ?? asFields(fields.summary_snapshot);
+  const snapshot = snapshotOf(data) ?? snapshotOf(summary);
+  const revision = numberOf(data, 'revision') ?? numberOf(summary, 'revision');
+  if (!snapshot || revision === null) return null;
+  const base = (fields: Fields) => numberOf(fields, 'base_revision', 'baseRevision');
+  const covered = (fields: Fields) => textOf(fields, 'covered_through_block_id', 'coveredThroughBlockId');
+  const coveredThroughBlockId = covered(data) ?? covered(summary);
+  return {
+    baseRevision: base(data) ?? base(summary) ?? baseRevision,
+    revision,
+    ...(coveredThroughBlockId && { coveredThroughBlockId }),
+    snapshot: snapshot as JsonMap,
+  };
 }

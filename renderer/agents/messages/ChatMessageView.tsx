@@ -3,15 +3,22 @@ import { useUiText } from '../../text';
 import { ChoiceQuestion } from '../../ui/ChoiceQuestion';
 import { ContextChip } from '../composer/ContextChip';
 import { codeReferenceLabel } from '../composer/codeReferences';
-import type { ChatFile, ChatMessage, ChoicesMessage, EditsMessage, UserMessage } from '../sessions/chatMessage';
+import type {
+  ChatFile,
+  ChatMessage,
+  ChoicesMessage,
+  EditsMessage,
+  StreamingPatch,
+  UserMessage,
+} from '../sessions/chatMessage';
 import { ChatBubble } from './ChatBubble';
 import { ChatFileCard } from './ChatFileCard';
 import { type CurationFormAnswer, CurationPromptForm } from './CurationPromptForm';
 import { attachmentKind } from './chatFiles';
+import { DiffText } from './DiffText';
 import { MarkdownMessageText } from './MarkdownMessageText';
 import { EditedPath } from './messageBadges';
 import { PatchApprovalCard } from './PatchApprovalCard';
-import { StreamingPatchPreview } from './StreamingPatchPreview';
 
 /** What people can do with messages. The caller writes the outcome into the records. */
 export interface MessageActions {
@@ -107,6 +114,28 @@ function MessageExtra({
     case 'edits':
       return <Edits edits={message.edits} onOpenFile={actions.onOpenFile} />;
   }
+}
+
+/** Changes of code while the agent writes them. */
+function StreamingPatchPreview({ patch: { changes } }: { patch: StreamingPatch }) {
+  const text = useUiText();
+  if (changes.length === 0) return null;
+  return (
+    <section
+      aria-label={text('Streaming code changes')}
+      className="w-full overflow-hidden rounded-xl border border-line bg-surface"
+    >
+      <h4 className="px-3 py-2 text-label font-semibold">{text('Code changes')}</h4>
+      {changes.map(({ changeIndex, text: diff }) => (
+        <details key={changeIndex} open className="border-t border-line-soft">
+          <summary className="px-3 py-1.5 text-caption font-semibold text-muted hover:text-ink">
+            {text('Change')} {changeIndex + 1}
+          </summary>
+          <DiffText diff={diff} />
+        </details>
+      ))}
+    </section>
+  );
 }
 
 function Choices({ message, onChoose }: { message: ChoicesMessage } & Pick<MessageActions, 'onChoose'>) {
