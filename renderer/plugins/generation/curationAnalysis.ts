@@ -1,8 +1,8 @@
 // What the service wants to know before it makes something: it reads the prompt, and its reply becomes questions.
 import type { ApiClient } from '../../core/api/apiClient';
 import { rowOfPlugin } from '../../core/plugins/pluginTypes';
-import { AUDIO_CURATION_RULES } from '../inputs/audioCurationRules';
 import type { CurationGroup } from '../inputs/mediaInputConfig';
+import { AUDIO_CURATION_RULES } from '../inputs/mediaInputConfigs';
 import type { CurationQuestions } from './mediaGeneration';
 import { mediaEndpoints } from './mediaRequests';
 import { CurationAnalysis, SoundCurationAnalysis } from './serviceReplies';

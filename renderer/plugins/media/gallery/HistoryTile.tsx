@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import type { MediaHistoryEntry, MediaHistoryOutput } from '../../../projects/model/mediaHistory';
+import type { MediaHistoryEntry, MediaHistoryOutput, MediaOutputKind } from '../../../projects/model/mediaHistory';
 import { useTranslation, useUiLanguage } from '../../../text';
 import { avatarGradient, classNames } from '../../../ui';
 import { CardFrame, SavedLocallyBadge, SelectionCheckBadge } from '../../history/cardPieces';
@@ -16,7 +16,6 @@ import { Thumbnail } from '../pictures/Thumbnail';
 import { GalleryCard } from '../views/GalleryCard';
 import { GenerationStatusBadge } from '../views/GenerationStatusBadge';
 import { SoundHistoryCard, soundCardHeight } from '../views/SoundHistoryCard';
-import { historyCardAspect } from './historyCardAspect';
 
 const UNFINISHED_HEIGHT = 160;
 
@@ -34,6 +33,21 @@ export function historyTileHeight(entry: MediaHistoryEntry, config: MediaInputCo
   if (isSound(config)) return soundCardHeight(width);
   if (!isFinished(entry)) return UNFINISHED_HEIGHT;
   return Math.round(width / historyCardAspect(config.outputKind, entry.inputs.dropdowns.ratio));
+}
+
+/** The width of a result's card, in heights. `ratio` is the option that the result was made with. */
+function historyCardAspect(kind: MediaOutputKind, ratio = ''): number {
+  if (kind === 'audio' || kind === 'sound_code') return 1;
+  if (kind === 'spritesheet') return 3 / 4;
+  return aspectOf(ratio);
+}
+
+/** Of "16:9" or "1024x1536"; anything else is a square. */
+function aspectOf(ratio: string): number {
+  const [width, height, ...more] = ratio.split(ratio.includes(':') ? ':' : 'x').map(Number);
+  const aspect = more.length === 0 && width && height ? width / height : 1;
+  // A strip of a card would show nothing.
+  return Math.min(3, Math.max(1 / 3, aspect));
 }
 
 interface HistoryTileProps {

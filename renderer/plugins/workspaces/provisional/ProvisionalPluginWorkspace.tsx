@@ -1,10 +1,11 @@
 import './provisional.css';
+import { History } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { localPluginName } from '../../../projects/library/pluginTexts';
-import { categoryLabel, inputModeDescription, inputModeLabel, useTranslation } from '../../../text';
-import { Badge, Button, categoryGradient, PluginIcon } from '../../../ui';
+import type { RunRecord } from '../../../projects/model/workChannel';
+import { categoryLabel, formatShortDate, inputModeDescription, inputModeLabel, useTranslation } from '../../../text';
+import { Badge, type BadgeTone, Button, categoryGradient, EmptyState, PluginIcon } from '../../../ui';
 import type { PluginWorkspaceProps, ProjectPluginContext } from '../projectPluginContext';
-import { LegacyRunHistory } from './LegacyRunHistory';
 import { PluginInspector } from './PluginInspector';
 import { CodePreviewPlaceholder, DocumentPlaceholder, InputModePlaceholder, WorkspaceSectionCard } from './pieces';
 
@@ -80,6 +81,37 @@ function PluginInputsCard({ channel: { inputMode } }: { channel: ProjectPluginCo
       <Button variant="subtle" className="w-full" disabled title={t('workspace.runDisabledTitle')}>
         {t('workspace.addToQueue')}
       </Button>
+    </WorkspaceSectionCard>
+  );
+}
+
+const RUN_TONES: Record<RunRecord['status'], BadgeTone> = {
+  completed: 'success',
+  running: 'info',
+  failed: 'danger',
+  pending: 'warning',
+};
+
+/** The legacy runs of the plugin's work channel, the newest first. */
+function LegacyRunHistory({ channel }: { channel: ProjectPluginContext }) {
+  const { t } = useTranslation();
+  const runs = (channel.legacyRunRecords ?? []).toSorted((a, b) => Date.parse(b.startedAt) - Date.parse(a.startedAt));
+  return (
+    <WorkspaceSectionCard title={t('workspace.runHistory')}>
+      {runs.length === 0 && (
+        <EmptyState icon={<History />} title={t('workspace.noRuns')} description={t('workspace.noRunsDesc')} />
+      )}
+      {runs.map(({ id, status, startedAt, producedArtifactIds }, index) => (
+        <div key={id} className="flex items-center justify-between gap-4">
+          <span>
+            <b>{t('workspace.runNumber', { n: runs.length - index })}</b>
+            <span className="block text-caption text-subtle">
+              {t('workspace.startedMeta', { date: formatShortDate(startedAt), count: producedArtifactIds.length })}
+            </span>
+          </span>
+          <Badge tone={RUN_TONES[status]}>{status}</Badge>
+        </div>
+      ))}
     </WorkspaceSectionCard>
   );
 }
