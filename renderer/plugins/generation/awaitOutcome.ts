@@ -6,7 +6,7 @@ import { GenerationResultUnconfirmed, type RequestIdentity } from './generationE
 import type { PluginRequestAccepted } from './serviceReplies';
 import type { StreamLog } from './streamLog';
 
-/** When the service can't be asked, it is asked again. */
+/** Backoff after a poll that failed. */
 const PAUSES = { firstMs: 500, longestMs: 15_000 };
 /** A connection can die silently, as when the computer sleeps. So the service is also polled at this interval. */
 const ASK_EVERY_MS = 30_000;
@@ -19,7 +19,7 @@ interface Wait<T> {
   /** Looks through the log, also after each new event; null when there is nothing yet. What it throws ends the wait. */
   find(): T | null;
   /**
-   * Asks the service in place of the stream. It runs when events may have been missed, now and then, and at last.
+   * Polls the service's history in place of the stream: after a gap in its events, at intervals, and at the timeout.
    * `isInDoubt`: the connection may be dead.
    */
   recheck?(isInDoubt: boolean): Promise<T | null>;
@@ -36,7 +36,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
   let isOver = false;
   try {
     return await new Promise<T>((resolve, reject) => {
-      // Only the first end counts. After it nothing may look at the log: what `find` has passed is gone for the next wait.
+      // Settles once. Afterwards `find` must not run: it would skip events of the log that the next wait needs.
       const settle = (end: () => void) => {
         if (!isOver) end();
         isOver = true;
@@ -85,7 +85,7 @@ export async function awaitStream<T>({ log, identity, timeoutMs, find, recheck, 
           void closeGap();
           connections += 1;
           const connection = connections;
-          // What has ended meanwhile may not be listed yet.
+          // What ended while the connection was lost may not be listed yet.
           void lookAgain(async () => {
             if (isOver || connection !== connections) return true;
             log.hasGap = true;
@@ -130,8 +130,8 @@ interface SharedWait extends Required<OutcomeWait> {
 }
 
 /**
- * As `awaitGenerationOutcome`, for work that has no message of its own, or none that is known: the events of all look
- * alike. Each is a reason to ask: unless it shows whose it is, `recheck` alone knows the end.
+ * As `awaitGenerationOutcome`, for a request without a message id, whose events can't be told from those of others. Each
+ * terminal event triggers a poll; unless it shows whose it is, only `recheck` knows the outcome.
  */
 export async function awaitSharedOutcome(
   accepted: PluginRequestAccepted,

@@ -101,7 +101,7 @@ export function listMessagesDownTo(api: ApiClient, workChannelId: number, wanted
   return listChannelMessages(api, workChannelId, (items) => items.some(isOlder));
 }
 
-/** Of the messages under one number: what was said, or asked, on the way stands there too. */
+/** The result, failure or question among the messages with one id: what the service said on the way has it too. */
 export const findAnswer = (own: readonly WorkChannelHistoryMessage[]): WorkChannelHistoryMessage | undefined =>
   own.find(isResult) ?? own.find(hasEnded) ?? own.find(holdsQuestion) ?? own[0];
 

@@ -1,4 +1,4 @@
-// Whose result an event of the progress stream is. The events of all generations of an account pass on it.
+// Correlates the events of the progress stream with requests: the stream carries those of all the account's generations.
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import type { RequestIdentity } from './generationErrors';
 

@@ -12,7 +12,7 @@ interface FreshStore {
   setState(next: { entries: readonly MediaHistoryEntry[] }): void;
 }
 
-/** What the history of a plugin doesn't list yet: what is being made, was made or has failed. The newest first. */
+/** Optimistic entries, the newest first: what is being made, was made or has failed, until the plugin's history lists it. */
 export class FreshEntries {
   constructor(
     private readonly stores: OpenJobStores,
@@ -37,7 +37,7 @@ export class FreshEntries {
     if (entries.some(isGone)) this.state.setState({ entries: entries.filter((entry) => !isGone(entry)) });
   }
 
-  /** What may have been made all the same stays. */
+  /** Entries whose outcome is unknown stay. */
   readonly dropFailed = (): void => this.drop(({ status }) => status === 'failed');
 
   /** Adds an optimistic entry, in place of earlier failures. */
@@ -57,8 +57,8 @@ export class FreshEntries {
   }
 
   /**
-   * What was being made when the application ended: people see that they have it coming. `read` gives null for what is
-   * shown in another way.
+   * Restores the entries of jobs that were running when the application ended. `read` gives null for a job that is shown
+   * in another way.
    */
   async takeUp(place: PluginPlace, read: (job: QueueJob) => QueueJob | null = (job) => job): Promise<void> {
     for (const open of await listOpenJobs(this.stores, place)) {
@@ -73,7 +73,7 @@ export class FreshEntries {
     this.awaitNews(entry.id, job.id);
   }
 
-  /** The history tells how it has ended, in place of what is known here, as soon as that is found. */
+  /** Drops the entry once its job has an outcome: the history lists that. */
   private awaitNews(entryId: string, jobId: string): void {
     awaitJobNews(this.stores.queue, jobId, (job) => {
       this.drop(({ id }) => id === entryId);

@@ -73,7 +73,7 @@ export class GenerationJobs {
 
   constructor(private readonly ports: GenerationPorts) {}
 
-  /** Whether the job is followed now; `JobRecovery` must leave it alone. */
+  /** Whether a `RunningJob` awaits its outcome: then `JobRecovery` must leave it alone. */
   isRunning(jobId: string): boolean {
     return this.running.has(jobId);
   }
@@ -139,7 +139,7 @@ export class RunningJob {
     this.log = new StreamLog(ports.stream);
   }
 
-  /** Whether the service would answer questions about the request: it tells other accounts nothing. */
+  /** Whether the account that began it is signed in. The service tells others nothing of it. */
   isOwnerHere(): boolean {
     return this.ports.session().accountId === presentAccountId(this.session.accountId);
   }
@@ -188,7 +188,7 @@ export class RunningJob {
     return true;
   }
 
-  /** For a request that becomes a message of its own, which will tell these fields of it. */
+  /** Finds the message that the request becomes by these fields of its content. */
   async traceMessage(remoteProjectId: number | null, fields: SentRequest['fields']): Promise<Trace | null> {
     const after = remoteProjectId === null ? null : await this.findNewestMessageId(remoteProjectId);
     if (after === null) return null;
@@ -251,7 +251,7 @@ export class RunningJob {
     });
   }
 
-  /** Every sign of life of the channel counts a little, up to where only the end is missing. */
+  /** Raises the progress by 5 percent for each event of the channel, to 90 at the most. */
   followProgress(): void {
     for (const { status } of this.log.events.slice(this.followed)) {
       const progress = Math.min(90, this.record.progress + 5);
@@ -270,7 +270,7 @@ export class RunningJob {
     return kept;
   }
 
-  /** For the next start, which may have nothing but this. */
+  /** Stores what `JobRecovery` needs after a restart. */
   async remember(more: JsonMap): Promise<void> {
     await this.update({ result: withNotes(this.record.result, more) });
   }

@@ -1,4 +1,4 @@
-// How a job of the queue stands once there is news of it.
+// The status that a queue job ends with: after its result was saved, and after a failure.
 import { errorMessage } from '../../../shared/errorMessage';
 import { ApiError } from '../../core/api/apiError';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';

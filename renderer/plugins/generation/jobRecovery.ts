@@ -12,7 +12,7 @@ import { keepResult, type Made } from './keepResult';
 
 /** No generation takes longer. */
 const LONGEST_RUN_MS = 24 * 3_600_000;
-/** What the disk has refused is fetched again. */
+/** Backoff for results that the disk has refused. */
 const PAUSES = { firstMs: 60_000, longestMs: 30 * 60_000 };
 
 /** What a search has found out: how the job has ended, or what it has made, and what is known of its request by now. */
@@ -29,13 +29,13 @@ interface Search {
 }
 
 /**
- * Finds out what became of jobs that nobody follows any more: the application was closed or killed, the answer or the
- * result could not get through. What they have made is saved now, as it would have been then.
+ * Recovers jobs without an outcome: the application was closed or killed, or the reply or the result was lost. What they
+ * have made is saved now, as it would have been then.
  */
 export class JobRecovery {
   private running: Promise<void> | null = null;
   private epoch = 0;
-  /** Until when jobs are left alone, as long as the same account is there. */
+  /** Jobs that are skipped until their backoff is over. Cleared when the account changes. */
   private readonly resting = new Map<string, { until: number; backoff?: Backoff }>();
 
   constructor(
@@ -52,8 +52,8 @@ export class JobRecovery {
   }
 
   /**
-   * All jobs. Whoever asks while it runs shares the run. Those of a project that has just been opened don't wait for their
-   * time: people may have made room for what it couldn't take.
+   * All jobs. Concurrent callers share one run. Those of a project that has just been opened skip their backoff: people may
+   * have made room on the disk.
    */
   async recoverAll(openedProjectId?: string): Promise<void> {
     const opened = openedProjectId === undefined ? [] : await this.ports.queue.listByProject(openedProjectId);

@@ -7,7 +7,7 @@ import type { GenerationPorts } from './generationJobs';
 import { findMessages, type SentMessage, SentRequest } from './sentRequest';
 import { QuestionReply } from './serviceReplies';
 
-/** What a job keeps of its request in its `result`: with it the next start finds what has come of it. */
+/** What a job stores of its request in `result`, for `JobRecovery` after a restart. */
 const JobRequest = z.object({
   workChannelId: z.number().optional().catch(undefined),
   requestMessageId: z.number().optional().catch(undefined),

@@ -50,7 +50,7 @@ export async function listOwnJobs({ queue, projects }: OpenJobStores, projectId:
 export const isLookedFor = (job: QueueJob): boolean =>
   job.status === 'result_unconfirmed' &&
   (isTraced(job) || job.remoteThreeD !== undefined) &&
-  // With an address it is made, and the history has it.
+  // With a URL it is made, and the history has it.
   job.result?.url === undefined &&
   ageOf(job) < LONGEST_WAY_MS;
 

@@ -10,7 +10,7 @@ import { pluginTypeForServerKey } from '../../core/plugins/pluginServerKeys';
 import { type ProjectHistoryItem, ProjectHistoryPage } from '../../projects/model/projectHistory';
 import { GenerationUnanswered, type RequestIdentity } from './generationErrors';
 
-/** The pauses before each look. People are free again after a minute, and it is looked for while they go on. */
+/** The pauses before each poll of the history. After a minute people can go on, and `JobRecovery` goes on looking. */
 const SEARCH_PAUSES_MS = [500, 1500, 4000, 8000, 15_000, 30_000];
 /** When the service says that it has failed, people needn't wait for more than its lists may trail. */
 const SHORT_SEARCH_PAUSES_MS = [500, 1500];
@@ -21,7 +21,7 @@ export interface SentSearch<Reply> {
    * some services list no running work.
    */
   find(): Promise<Reply | null | undefined>;
-  /** Calls back when something has happened that may concern it: then the next look comes at once. */
+  /** Subscribes to events that trigger an early poll. */
   onNews(look: () => void): () => void;
 }
 

@@ -71,7 +71,7 @@ export async function runSpriteCuration(run: SpriteRun): Promise<PluginStreamEve
     const cancellation = cancellationOf(ids, interactionId);
     void keepReply(cancellation, workChannelMessageId);
 
-    /** What the service tells of the sheet while something else is waited for. */
+    /** Resolves when the stream brings the next question or the outcome of the sheet. */
     const hear = (signal: AbortSignal) => {
       const isOwn = (later: PluginStreamEvent) => correlateStreamEvent(ids, later) === 'matched';
       const next = () => log.events.slice(position).find((later) => isNews(later) && isOwn(later)) ?? null;

@@ -2,8 +2,8 @@ import type { QueryClient, QueryKey } from '@tanstack/react-query';
 import { isAccessError } from '../../projects/model/useScopedFallbackData';
 
 /**
- * Reads the data anew, and gives what the cache still holds when nobody answers. After a refusal the cache forgets it too:
- * this account may not see it any more. `signal` tells when nobody wants the data any more.
+ * Fetches the data, and falls back to the cache when that fails. An access error clears the cache too: this account may not
+ * see the data any more.
  */
 export async function fetchQueryWithFallback<T>(
   queries: QueryClient,

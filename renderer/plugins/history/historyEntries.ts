@@ -81,7 +81,7 @@ interface HistoryServices {
   mediaHistory: Pick<MediaHistory, 'listEntries' | 'removeEntry'>;
 }
 
-/** On the server first: while that fails, the project keeps it. */
+/** Deletes it on the server first: when that fails, the project keeps it. */
 export async function deleteMediaHistoryEntry(
   { mediaGeneration, mediaHistory }: HistoryServices,
   context: GenerationContext,

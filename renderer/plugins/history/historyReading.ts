@@ -4,8 +4,8 @@ export interface HistoryReading {
   atLeast?: number;
   /** What was read before this moment, as `performance.now()` tells it, is read again. */
   since?: number;
-  /** There may be something new, though the server has reported nothing. */
+  /** Reads again, though no event has reported a change. */
   isDoubted?: boolean;
-  /** Whoever has gone waits for no further page. */
+  /** Aborts the reading before its next page. */
   signal?: AbortSignal;
 }
