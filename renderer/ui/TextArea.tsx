@@ -1,4 +1,5 @@
 import { type ComponentPropsWithRef, useImperativeHandle, useLayoutEffect, useReducer, useRef } from 'react';
+import { hasNoSpaces } from './hasNoSpaces';
 
 interface TextAreaProps extends ComponentPropsWithRef<'textarea'> {
   value?: string;
@@ -21,6 +22,7 @@ export function TextArea({ ref, value, onChange, ...textArea }: TextAreaProps) {
     <textarea
       {...textArea}
       ref={element}
+      data-unspaced={hasNoSpaces(value ?? '') || undefined}
       onChange={(event) => {
         onChange?.(event);
         checkText();

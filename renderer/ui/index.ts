@@ -17,6 +17,7 @@ export { FailureState } from './FailureState';
 export { FieldFrame } from './FieldFrame';
 export { FormModal } from './FormModal';
 export { failureText } from './failureText';
+export { hasNoSpaces } from './hasNoSpaces';
 export { hasScrolledBack } from './hasScrolledBack';
 export { Image } from './Image';
 export { ImageSlot } from './ImageSlot';

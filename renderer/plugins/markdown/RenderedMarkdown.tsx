@@ -4,6 +4,7 @@ import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkCjkFriendly from 'remark-cjk-friendly';
 import remarkGfm from 'remark-gfm';
 import { withoutParticles } from '../../core/withoutParticles';
+import { hasNoSpaces } from '../../ui';
 import { CodeBlock } from './CodeBlock';
 import { isBeyondMarkdown } from './isBeyondMarkdown';
 import { PlainText } from './PlainText';
@@ -102,10 +103,6 @@ function FormedText({ content, components }: { content: string; components: Comp
   }
   return <PlainText content={content} />;
 }
-
-/** Japanese and Chinese break between any two characters, Korean only between its words. */
-const hasNoSpaces = (text: string) =>
-  /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Han}]/u.test(text) && !/\p{Script=Hangul}/u.test(text);
 
 /** HTML inside the text is only text, but for line breaks. */
 export const RenderedMarkdown = memo(({ content, language = 'en', onOpenLink, renderImage }: MarkdownProps) => {

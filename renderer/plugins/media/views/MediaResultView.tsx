@@ -1,6 +1,7 @@
 import './media.css';
 import { type ReactNode, useState } from 'react';
 import { translateKey } from '../../../text';
+import { hasNoSpaces } from '../../../ui';
 import { KeyedAudioPlayer } from '../../history/AudioPlayer';
 import { reportBrokenSource } from '../../history/outputSources';
 import type { MediaWorkspaceOutputKind } from '../../inputs/mediaInputConfig';
@@ -116,7 +117,9 @@ export function MediaResultView({
         <>
           <section>
             <h3>{text('prompt')}</h3>
-            <p className="whitespace-pre-wrap text-muted">{prompt || text('noPrompt')}</p>
+            <p className="whitespace-pre-wrap text-muted" data-unspaced={hasNoSpaces(prompt) || undefined}>
+              {prompt || text('noPrompt')}
+            </p>
           </section>
           {options.length + chips.length > 0 && (
             <section>
