@@ -13,7 +13,7 @@ import { PlanStreamReader } from './planStream';
 import { planText } from './planTexts';
 
 /** An agent that has said nothing for so long won't any more. */
-export const OUTCOME_TIMEOUT_MS = 600_000;
+export const PLAN_OUTCOME_TIMEOUT_MS = 600_000;
 
 /** An agent at work tells its words faster than this. */
 const NEXT_WORD_MS = 3000;
@@ -33,11 +33,11 @@ interface FollowedTurn {
 }
 
 /** Tells the listener everything since the request, once and in order, and gives the event that ends the turn. */
-export async function followPlanTurn({
+export async function awaitPlanOutcome({
   log,
   accepted,
   listener,
-  timeoutMs = OUTCOME_TIMEOUT_MS,
+  timeoutMs = PLAN_OUTCOME_TIMEOUT_MS,
   signal,
   lookUp,
   onAnswer,
@@ -55,7 +55,7 @@ export async function followPlanTurn({
       if (turnId < workChannelMessageId || turnId > (answer?.work_channel_message_id ?? turnId)) continue;
       if (answered !== undefined && interactionIn(event.data) === answered) continue;
       reader.read(event);
-      if (isOutcome(event.status) || isCurationRequest(event)) return event;
+      if (isOutcome(event.status) || isCurationRequestEvent(event)) return event;
     }
     return null;
   };
@@ -67,7 +67,7 @@ export async function followPlanTurn({
       await new Promise((next) => setTimeout(next, NEXT_WORD_MS));
       if (log.events.length > heard) return null;
     }
-    if (!onAnswer || outcome.status !== 'completed' || isCurationRequest(outcome)) return outcome;
+    if (!onAnswer || outcome.status !== 'completed' || isCurationRequestEvent(outcome)) return outcome;
     if (JSON.stringify(outcome) === JSON.stringify(answer)) return null;
     answer = outcome;
     onAnswer(outcome);
@@ -83,7 +83,7 @@ export async function followPlanTurn({
   }
 }
 
-const isCurationRequest = ({ data }: PluginStreamEvent) => asFields(data)?.type === 'curation_request';
+const isCurationRequestEvent = ({ data }: PluginStreamEvent) => asFields(data)?.type === 'curation_request';
 
 /** What the turn has come to; fails when that is nothing. */
 export function planTurnResult(

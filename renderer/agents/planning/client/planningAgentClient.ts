@@ -45,7 +45,7 @@ import {
   wireAnswers,
 } from './planRequests';
 import { planText } from './planTexts';
-import { followPlanTurn, OUTCOME_TIMEOUT_MS, planTurnResult } from './planTurn';
+import { awaitPlanOutcome, PLAN_OUTCOME_TIMEOUT_MS, planTurnResult } from './planTurn';
 import { assertUploadable } from './planUploads';
 
 const NO_HISTORY: PlanHistoryPage = { items: [], nextCursor: null, hasNext: false };
@@ -176,7 +176,7 @@ export class PlanningAgentClient implements PlanningAgent {
       const age = askedAt === null ? 0 : Math.max(serviceNow() - askedAt, 0);
       // Its end may have come before anybody listened.
       log.hasGap = true;
-      return this.follow(turn, accepted, { log, session, timeoutMs: Math.max(OUTCOME_TIMEOUT_MS - age, 0) });
+      return this.follow(turn, accepted, { log, session, timeoutMs: Math.max(PLAN_OUTCOME_TIMEOUT_MS - age, 0) });
     });
   }
 
@@ -281,7 +281,7 @@ export class PlanningAgentClient implements PlanningAgent {
     const isOwnerHere = () => this.parts.session().accountId === session.accountId;
     const lookUp = async () => (isOwnerHere() ? (await lookUpPlanTurn(this.parts.api, accepted)).outcome : null);
     const { onAnswer } = turn;
-    const outcome = await followPlanTurn({
+    const outcome = await awaitPlanOutcome({
       ...heard,
       accepted,
       listener: turn,
@@ -315,7 +315,7 @@ export class PlanningAgentClient implements PlanningAgent {
     }
     const search = await this.searchFor(turn, said);
     // While it may be at work, a service that lists no running work can have it all the same.
-    const isOver = isUnsent || (said.sentAt !== undefined && serviceNow() - said.sentAt > OUTCOME_TIMEOUT_MS);
+    const isOver = isUnsent || (said.sentAt !== undefined && serviceNow() - said.sentAt > PLAN_OUTCOME_TIMEOUT_MS);
     const found = isOver ? await search?.find() : ((search && (await findSent(search))) ?? undefined);
     if (found === undefined && !isUnsent) throw new GenerationUnanswered(null);
     if (!found) return null;
