@@ -12,10 +12,10 @@ import type { PluginStream } from '../core/pluginStreamClient';
 import type { AppServices } from '../core/services';
 import { SessionStore } from '../core/sessionStore';
 import { ProjectDataRevisionStore } from '../projects/model/revisionStores';
-import type { StandIns } from './standIns';
+import type { WithoutHost } from '../withoutHost';
 
 interface Parts extends Pick<AppServices, 'scopedFs' | 'projects' | 'workChannels' | 'projectSync'> {
-  standIns: StandIns;
+  withoutHost: WithoutHost | null;
   api: ApiClient;
   /** Without one the service's agents are out of reach, and offline ones answer. */
   stream: PluginStream | undefined;
@@ -27,11 +27,11 @@ type AgentServices = Pick<
 >;
 
 /** The agents that people talk with, and what keeps their conversations. */
-export function createAgentServices({ standIns, scopedFs, api, stream, ...stores }: Parts): AgentServices {
+export function createAgentServices({ withoutHost, scopedFs, api, stream, ...stores }: Parts): AgentServices {
   const offline = new MockPlanningAgent();
   const services = {
-    chatSessions: standIns
-      ? new standIns.MemoryChatSessionStore()
+    chatSessions: withoutHost
+      ? new withoutHost.MemoryChatSessionStore()
       : new ChatSessionFileStore(scopedFs, stores.projects),
     planTurnJournal: new PlanTurnJournal(scopedFs),
     codeAgent: new MockCodeAgent(),

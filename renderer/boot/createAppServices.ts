@@ -12,6 +12,7 @@ import { getRuntimeConfig } from '../core/runtimeConfig';
 import type { AppServices } from '../core/services';
 import { BuiltinPluginRepository } from '../plugins/catalog/builtinPluginRepository';
 import { MergedPluginCatalog } from '../plugins/catalog/mergedPluginCatalog';
+import type { WithoutHost } from '../withoutHost';
 import { createAgentServices } from './createAgentServices';
 import { createAuthServices } from './createAuthServices';
 import { createCodeServices } from './createCodeServices';
@@ -21,10 +22,9 @@ import { createPaymentFile } from './createPaymentFile';
 import { followAccount } from './followAccount';
 import { createProjectServices } from './projects/createProjectServices';
 import { recoverResults } from './recoverResults';
-import type { StandIns } from './standIns';
 
 interface Overrides {
-  standIns?: StandIns;
+  withoutHost?: WithoutHost | null;
   /** Sends the requests in place of the runtime's own client. */
   apiClient?: ApiClient;
   /** Called after the service has refused the session. */
@@ -34,12 +34,14 @@ interface Overrides {
 
 export function createAppServices(
   config = getRuntimeConfig(),
-  { standIns = null, ...overrides }: Overrides = {},
+  { withoutHost = null, ...overrides }: Overrides = {},
 ): AppServices {
   const hasBackend = config.apiMode === 'http';
 
-  const { auth, credits, apiClient } = createAuthServices({ standIns, config, ...overrides });
-  const { scopedFs, processRunner, unsavedWork } = standIns ? standIns.createMemoryAdapters() : createDesktopAdapters();
+  const { auth, credits, apiClient } = createAuthServices({ withoutHost, config, ...overrides });
+  const { scopedFs, processRunner, unsavedWork } = withoutHost
+    ? withoutHost.createMemoryAdapters()
+    : createDesktopAdapters();
 
   const builtinPlugins = new BuiltinPluginRepository();
   const plugins = hasBackend ? new MergedPluginCatalog(apiClient, builtinPlugins) : builtinPlugins;
@@ -47,7 +49,7 @@ export function createAppServices(
   const curation = createCurationServices();
   const { curationSessions } = curation;
   const projectServices = createProjectServices({
-    standIns,
+    withoutHost,
     scopedFs,
     auth,
     plugins,
@@ -55,9 +57,9 @@ export function createAppServices(
     api,
     keepHistory: (projectId) => generation.mediaHistory.makeOwn(projectId),
   });
-  const pluginStream = overrides.pluginStream ?? (hasBackend && !standIns ? new PluginStreamClient() : undefined);
+  const pluginStream = overrides.pluginStream ?? (hasBackend && !withoutHost ? new PluginStreamClient() : undefined);
   const generation = createGenerationServices({
-    standIns,
+    withoutHost,
     scopedFs,
     api: apiClient,
     stream: pluginStream,
@@ -66,7 +68,7 @@ export function createAppServices(
     projectSync: projectServices.projectSync,
   });
   const agents = createAgentServices({
-    standIns,
+    withoutHost,
     scopedFs,
     api: apiClient,
     stream: pluginStream,
@@ -83,7 +85,7 @@ export function createAppServices(
   const billing = hasBackend
     ? new BillingService({
         api: apiClient,
-        authorizer: standIns ? noPaymentAuthorizer : new DesktopPaymentAuthorizer(config.quorvelWebUrl),
+        authorizer: withoutHost ? noPaymentAuthorizer : new DesktopPaymentAuthorizer(config.quorvelWebUrl),
         payments: new PaymentTracker(apiClient, new PaymentJournal(createPaymentFile(scopedFs))),
         onChanged: () => auth.invalidateBillingCache?.(),
       })
@@ -99,7 +101,7 @@ export function createAppServices(
     processRunner,
     unsavedWork,
     pluginStream,
-    capabilities: { localProjects: !standIns, cloudProjects: false },
+    capabilities: { localProjects: !withoutHost, cloudProjects: false },
 
     auth,
     credits,
@@ -110,7 +112,7 @@ export function createAppServices(
     ...curation,
     ...generation,
     ...agents,
-    ...createCodeServices({ standIns, scopedFs, ...projectServices }),
+    ...createCodeServices({ withoutHost, scopedFs, ...projectServices }),
     plugins,
     pricedPlugins: plugins,
   };

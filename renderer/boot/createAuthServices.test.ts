@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { installAccountHost, memberSnapshot, refusal } from '../account/testing/accountHost';
 import { SessionStore } from '../core/sessionStore';
 import { gate } from '../core/testing/gate';
-import * as standIns from '../withoutHost';
+import * as withoutHost from '../withoutHost';
 import { MockCreditService } from '../withoutHost/mockCreditService';
 import { createAuthServices } from './createAuthServices';
 import { createHttpServices } from './testing/createHttpServices';
@@ -176,7 +176,7 @@ it('keeps the account in the page where there is no service', async () => {
     vi.fn(async () => Response.json({})),
   );
   const { auth, credits, apiClient } = createAuthServices({
-    standIns,
+    withoutHost,
     config: { runtime: 'mock', apiMode: 'mock', apiBaseUrl: 'http://api.example', quorvelWebUrl: '' },
   });
   const { userId, accessToken } = await auth.signInWithEmail('ana@example.com', 'anything');

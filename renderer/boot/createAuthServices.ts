@@ -20,10 +20,10 @@ import { invokeApi } from '../core/desktopBridge';
 import { endSession } from '../core/guards/sessionEnd';
 import type { RuntimeConfig } from '../core/runtimeConfig';
 import { SessionStore } from '../core/sessionStore';
-import type { StandIns } from './standIns';
+import type { WithoutHost } from '../withoutHost';
 
 interface AuthServicesOptions {
-  standIns: StandIns;
+  withoutHost: WithoutHost | null;
   config: RuntimeConfig;
   /** Sends the requests in place of the runtime's own client. */
   apiClient?: ApiClient;
@@ -39,11 +39,13 @@ interface AuthServices {
 }
 
 export function createAuthServices(options: AuthServicesOptions): AuthServices {
-  const { standIns, config } = options;
-  return standIns && config.apiMode === 'mock' ? createMockServices(standIns, config) : createHttpServices(options);
+  const { withoutHost, config } = options;
+  return withoutHost && config.apiMode === 'mock'
+    ? createMockServices(withoutHost, config)
+    : createHttpServices(options);
 }
 
-function createHttpServices({ standIns, config, apiClient, onSessionExpired }: AuthServicesOptions): AuthServices {
+function createHttpServices({ withoutHost, config, apiClient, onSessionExpired }: AuthServicesOptions): AuthServices {
   const { setAccount, bump } = SessionStore.getState();
   const session = new AuthSessionStore();
   // Registered before the services' own listeners: they already find the new account.
@@ -52,7 +54,7 @@ function createHttpServices({ standIns, config, apiClient, onSessionExpired }: A
 
   // The cookies are the host's, or the browser's: neither transport needs a token.
   const ownTransport = () =>
-    standIns ? new FetchApiClient(config.apiBaseUrl, async () => null) : new DesktopApiClient();
+    withoutHost ? new FetchApiClient(config.apiBaseUrl, async () => null) : new DesktopApiClient();
   const transport = apiClient ?? ownTransport();
   const client = new AuthRetryApiClient(transport, {
     onAuthFailure: () => {
@@ -66,9 +68,9 @@ function createHttpServices({ standIns, config, apiClient, onSessionExpired }: A
   });
 
   const member = new MemberSession(client, session, async () => {
-    if (!standIns) await invokeApi('clearSession');
+    if (!withoutHost) await invokeApi('clearSession');
   });
-  const codes = standIns ? pastedCodesOnly : new DesktopAuthCallbackClient();
+  const codes = withoutHost ? pastedCodesOnly : new DesktopAuthCallbackClient();
   return {
     auth: new HttpAuthService({
       api: client,
@@ -76,7 +78,7 @@ function createHttpServices({ standIns, config, apiClient, onSessionExpired }: A
       member,
       plan: new MemberPlan(client, session),
       browserSignIn: new BrowserSignIn(client, session, member, codes, bump),
-      loginWindow: standIns ? new BrowserLoginWindowController() : new DesktopLoginWindowController(),
+      loginWindow: withoutHost ? new BrowserLoginWindowController() : new DesktopLoginWindowController(),
       onAuthChanged: bump,
     }),
     credits: new HttpCreditService(client, session),
@@ -84,12 +86,12 @@ function createHttpServices({ standIns, config, apiClient, onSessionExpired }: A
   };
 }
 
-function createMockServices(standIns: NonNullable<StandIns>, { apiBaseUrl }: RuntimeConfig): AuthServices {
+function createMockServices(withoutHost: WithoutHost, { apiBaseUrl }: RuntimeConfig): AuthServices {
   const { setAccount, bump } = SessionStore.getState();
-  const auth = new standIns.MockAuthService(bump, (session) => setAccount(session?.userId ?? null));
+  const auth = new withoutHost.MockAuthService(bump, (session) => setAccount(session?.userId ?? null));
   return {
     auth,
-    credits: new standIns.MockCreditService(),
+    credits: new withoutHost.MockCreditService(),
     apiClient: new FetchApiClient(apiBaseUrl, async () => (await auth.getSession())?.accessToken),
   };
 }

@@ -10,9 +10,9 @@ import { createCodeServices } from './createCodeServices';
 it.each([
   ['the desktop application', null, DesktopExplorerFileSystem, DesktopTerminal],
   ['a plain browser', withoutHost, withoutHost.MemoryExplorerFileSystem, withoutHost.SimulatedTerminal],
-])('gives each folder one file system and one terminal in %s', (_, standIns, files, terminal) => {
+])('gives each folder one file system and one terminal in %s', (_, withoutHost, files, terminal) => {
   const projects = { getById: async () => null } as unknown as AppServices['projects'];
-  const services = createCodeServices({ standIns, scopedFs: new MockScopedFileSystem(), projects });
+  const services = createCodeServices({ withoutHost, scopedFs: new MockScopedFileSystem(), projects });
   expect(services.fileSystemForRoot('/code')).toBeInstanceOf(files);
   expect(services.terminalForRoot('/code')).toBeInstanceOf(terminal);
   expect(services.fileSystemForRoot('/code')).toBe(services.fileSystemForRoot('/code'));

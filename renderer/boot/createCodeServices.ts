@@ -5,10 +5,10 @@ import { DesktopTerminal } from '../code/services/desktopTerminal';
 import { DesktopLanguageServerService, UnavailableLanguageServerService } from '../code/services/languageServerService';
 import { loadOnUse } from '../core/loadOnUse';
 import type { AppServices } from '../core/services';
-import type { StandIns } from './standIns';
+import type { WithoutHost } from '../withoutHost';
 
 interface Parts extends Pick<AppServices, 'scopedFs' | 'projects'> {
-  standIns: StandIns;
+  withoutHost: WithoutHost | null;
 }
 
 type CodeServices = Pick<
@@ -17,22 +17,24 @@ type CodeServices = Pick<
 >;
 
 /** What the code workbench needs of the machine. */
-export function createCodeServices({ standIns, scopedFs, projects }: Parts): CodeServices {
+export function createCodeServices({ withoutHost, scopedFs, projects }: Parts): CodeServices {
   const fileSystemForRoot = oneForEach((root) =>
-    standIns ? new standIns.MemoryExplorerFileSystem(root) : new DesktopExplorerFileSystem(root),
+    withoutHost ? new withoutHost.MemoryExplorerFileSystem(root) : new DesktopExplorerFileSystem(root),
   );
   return {
-    codeWorkspaceState: standIns
-      ? new standIns.MemoryCodeWorkspaceState()
+    codeWorkspaceState: withoutHost
+      ? new withoutHost.MemoryCodeWorkspaceState()
       : new CodeWorkspaceStateStore(scopedFs, projects),
-    codeWorkbench: standIns ? new UnavailableCodeWorkbench() : new DesktopCodeWorkbench(),
-    languageServer: standIns ? new UnavailableLanguageServerService() : new DesktopLanguageServerService(),
+    codeWorkbench: withoutHost ? new UnavailableCodeWorkbench() : new DesktopCodeWorkbench(),
+    languageServer: withoutHost ? new UnavailableLanguageServerService() : new DesktopLanguageServerService(),
     codeGraph: loadOnUse(async () => {
       const { CodeGraphBuilder, CodeGraphCache } = await import('../code/graph');
       return new CodeGraphBuilder(fileSystemForRoot, new CodeGraphCache(scopedFs, projects));
     }, ['build', 'findChanged', 'invalidate']),
     fileSystemForRoot,
-    terminalForRoot: oneForEach((root) => (standIns ? new standIns.SimulatedTerminal() : new DesktopTerminal(root))),
+    terminalForRoot: oneForEach((root) =>
+      withoutHost ? new withoutHost.SimulatedTerminal() : new DesktopTerminal(root),
+    ),
   };
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SessionStore } from '../core/sessionStore';
 import { ScriptedStream, startGenerationApp } from '../plugins/testing/generationApp';
-import * as standIns from '../withoutHost';
+import * as withoutHost from '../withoutHost';
 import { createGenerationServices } from './createGenerationServices';
 import { recoverResults } from './recoverResults';
 
@@ -17,10 +17,10 @@ afterEach(() => {
 it('needs the progress stream to generate anything, and plays the service without it', async () => {
   const { ports, disk: scopedFs, contextOf } = await startGenerationApp();
   const parts = { ...ports, scopedFs };
-  const online = createGenerationServices({ ...parts, standIns: null });
+  const online = createGenerationServices({ ...parts, withoutHost: null });
   expect(online.mediaGeneration.listHistory && online.threeDGeneration.recoverPendingOperations).toBeDefined();
 
-  const offline = createGenerationServices({ ...parts, standIns, stream: undefined });
+  const offline = createGenerationServices({ ...parts, withoutHost, stream: undefined });
   expect(offline.mediaGeneration.listHistory ?? offline.threeDGeneration.recoverPendingOperations).toBeUndefined();
   const kinds = ['image', 'spritesheet', 'audio', 'sound_code'] as const;
   const made = Promise.all(

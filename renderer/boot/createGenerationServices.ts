@@ -7,10 +7,10 @@ import type { GenerationPorts } from '../plugins/generation/generationJobs';
 import { RemoteAssetFetcher } from '../plugins/generation/remoteAssets';
 import { ProjectDataRevisionStore, queueRevisionStore } from '../projects/model/revisionStores';
 import { MediaHistoryArchive } from '../projects/results/mediaHistoryArchive';
-import type { StandIns } from './standIns';
+import type { WithoutHost } from '../withoutHost';
 
 interface Parts extends Pick<GenerationPorts, 'api' | 'queue' | 'projects' | 'projectSync'> {
-  standIns: StandIns;
+  withoutHost: WithoutHost | null;
   scopedFs: ScopedFileSystem;
   /** Results come over it: without one nothing can be generated, and placeholders stand in. */
   stream: PluginStream | undefined;
@@ -20,10 +20,10 @@ type GenerationServices = Pick<AppServices, 'mediaGeneration' | 'threeDGeneratio
 
 /** What makes images, sounds and models, and keeps them. */
 export function createGenerationServices(parts: Parts): GenerationServices {
-  const { standIns, scopedFs, stream, ...shared } = parts;
+  const { withoutHost, scopedFs, stream, ...shared } = parts;
   const stores = {
-    mediaHistory: standIns
-      ? new standIns.MemoryMediaHistory()
+    mediaHistory: withoutHost
+      ? new withoutHost.MemoryMediaHistory()
       : new MediaHistoryArchive({ fs: scopedFs, projects: shared.projects }),
     remoteAssets: new RemoteAssetFetcher(),
   };

@@ -16,8 +16,8 @@ export async function startRenderer(): Promise<void> {
   try {
     const config = runtimeConfig();
     setRuntimeConfig(config);
-    const standIns = isDesktop() ? null : await import('../withoutHost');
-    const services = createAppServices(config, { standIns });
+    const withoutHost = isDesktop() ? null : await import('../withoutHost');
+    const services = createAppServices(config, { withoutHost });
     await applyUiLanguage(services.appSettings, systemLanguages);
     // Preloads the answer while the first frame is drawn: the first screen shares this request.
     services.auth.getSession().catch(() => {});

@@ -1,7 +1,21 @@
-// What stands in for the host, the service and the disk where the page runs in a plain browser, for a look at its screens.
-// The desktop application never loads it.
-export { createMemoryAdapters } from './createMemoryAdapters';
-export { createMemoryRecords } from './createMemoryRecords';
+// What the page uses in a plain browser, to show its screens there: records, files and answers that it makes up itself.
+// `boot` chooses. The desktop application has a host and never loads this folder.
+import type { MachineAdapters } from '../core/ports/desktopAdapters';
+import { memoryUnsavedWork } from './memoryUnsavedWork';
+import { MockProcessRunner } from './mockProcessRunner';
+import {
+  MemoryArtifactRepository,
+  MockAssetRepository,
+  MockDatabase,
+  MockFolderRepository,
+  MockProjectRepository,
+  MockQueueRepository,
+  MockWorkChannelRepository,
+  type ProjectRecords,
+} from './mockRepositories';
+import { MockScopedFileSystem } from './mockScopedFileSystem';
+import { LocalStorageProjectsStore, PersistedMockProjectRepository } from './persistedMockProjectRepository';
+
 export { MemoryChatSessionStore } from './memoryChatSessionStore';
 export { MemoryCodeWorkspaceState } from './memoryCodeWorkspaceState';
 export { MemoryExplorerFileSystem } from './memoryExplorerFileSystem';
@@ -11,3 +25,27 @@ export { MockCreditService } from './mockCreditService';
 export { MockMediaGenerationService } from './mockMediaGenerationService';
 export { MockThreeDGenerationService } from './mockThreeDGenerationService';
 export { SimulatedTerminal } from './simulatedTerminal';
+
+export type WithoutHost = typeof import('.');
+
+export const createMemoryAdapters = (): MachineAdapters => ({
+  scopedFs: new MockScopedFileSystem(),
+  processRunner: new MockProcessRunner(),
+  unsavedWork: memoryUnsavedWork(),
+});
+
+/** The projects and all that belongs to them. `others` lie elsewhere, and go with their project. */
+export function createMemoryRecords(others: readonly ProjectRecords[] = []) {
+  const database = new MockDatabase();
+  return {
+    projects: new PersistedMockProjectRepository(
+      new MockProjectRepository(database, others),
+      new LocalStorageProjectsStore('quorvel_mock_db_v1'),
+    ),
+    folders: new MockFolderRepository(database),
+    workChannels: new MockWorkChannelRepository(database),
+    queue: new MockQueueRepository(database),
+    assets: new MockAssetRepository(database),
+    artifacts: new MemoryArtifactRepository(database),
+  };
+}

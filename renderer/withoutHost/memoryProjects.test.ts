@@ -1,14 +1,13 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { createProject, withProjectDetails } from '../projects/model/project';
-import { LocalStorageProjectsStore } from './localStorageProjectsStore';
-import { MockDatabase } from './mockDatabase';
 import {
+  MockDatabase,
   MockFolderRepository,
   MockProjectRepository,
   MockQueueRepository,
   MockWorkChannelRepository,
 } from './mockRepositories';
-import { PersistedMockProjectRepository } from './persistedMockProjectRepository';
+import { LocalStorageProjectsStore, PersistedMockProjectRepository } from './persistedMockProjectRepository';
 
 const KEY = 'quorvel_mock_db_v1';
 

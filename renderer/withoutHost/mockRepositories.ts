@@ -1,4 +1,4 @@
-/** The repositories over `MockDatabase`. */
+// The records of projects in a page without the host, and the repositories over them.
 import type { Artifact } from '../projects/model/artifact';
 import type { Asset } from '../projects/model/asset';
 import type { Folder } from '../projects/model/folder';
@@ -14,7 +14,17 @@ import type {
 } from '../projects/model/repositories';
 import { upsertById } from '../projects/model/upsertById';
 import type { WorkChannel } from '../projects/model/workChannel';
-import type { MockDatabase } from './mockDatabase';
+import { DEMO_ASSETS, DEMO_FOLDERS, DEMO_JOBS, DEMO_PROJECTS, DEMO_WORK_CHANNELS } from './demoContent';
+
+/** Lasts as long as the page, and starts with the demo content. */
+export class MockDatabase {
+  projects = [...DEMO_PROJECTS];
+  folders = [...DEMO_FOLDERS];
+  workChannels = [...DEMO_WORK_CHANNELS];
+  assets = [...DEMO_ASSETS];
+  queue = [...DEMO_JOBS];
+  artifacts: Artifact[] = [];
+}
 
 const ofProject = (projectId: string) => (record: { projectId?: string }) => record.projectId === projectId;
 

@@ -4,8 +4,7 @@ import { createProject } from '../../projects/model/project';
 import { createGenerationJob } from '../../projects/results/queueJobs';
 import { TestDisk } from '../../projects/store/testing/testDisk';
 import { createMemoryRecords } from '../../withoutHost';
-import { createProjectRepositories } from './createProjectRepositories';
-import { createStoreServices } from './createStoreServices';
+import { createProjectRepositories, createStoreServices } from './createProjectRepositories';
 
 it('keeps projects and jobs in files where there are any, and in the page elsewhere', async () => {
   const scopedFs = new TestDisk();

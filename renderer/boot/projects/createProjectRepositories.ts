@@ -1,4 +1,5 @@
 import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
+import type { AppServices } from '../../core/services';
 import { ProjectCoverStore } from '../../projects/covers/projectCoverStore';
 import type {
   OpenCarriedFolder,
@@ -8,10 +9,13 @@ import type {
   ProjectFolders,
 } from '../../projects/model/projectServices';
 import type { FolderRepository, ProjectRepository, WorkChannelRepository } from '../../projects/model/repositories';
+import { ArtifactPersistCoordinator } from '../../projects/results/artifactPersistCoordinator';
+import { FileArtifactRepository } from '../../projects/results/fileArtifactRepository';
+import { FileJobQueue } from '../../projects/results/fileJobQueue';
 import type { LocalProjectConnection } from '../../projects/store/localProjectConnection';
 import { ProjectArtifactLister } from '../../projects/store/projectArtifactLister';
 import type { ProjectImportTransaction } from '../../projects/store/projectImportTransaction';
-import type { StandIns } from '../standIns';
+import type { WithoutHost } from '../../withoutHost';
 import { createLocalRepositories } from './createLocalRepositories';
 
 interface RuntimeRepositories {
@@ -35,7 +39,7 @@ interface ProjectRepositories extends RuntimeRepositories {
 export interface ProjectRuntime {
   scopedFs: ScopedFileSystem;
   /** Where there are no folders on this computer: records that last as long as the page. */
-  memory?: ReturnType<NonNullable<StandIns>['createMemoryRecords']>;
+  memory?: ReturnType<WithoutHost['createMemoryRecords']>;
 }
 
 export function createProjectRepositories({ scopedFs, memory }: ProjectRuntime): ProjectRepositories {
@@ -51,5 +55,20 @@ export function createProjectRepositories({ scopedFs, memory }: ProjectRuntime):
     ...repositories,
     projectCovers: new ProjectCoverStore(),
     projectArtifacts: new ProjectArtifactLister(scopedFs, repositories.workChannels),
+  };
+}
+
+/** Jobs and artifacts. */
+export function createStoreServices({
+  scopedFs,
+  memory,
+}: ProjectRuntime): Pick<AppServices, 'queue' | 'assets' | 'artifacts' | 'persistCoordinator'> {
+  const artifacts = memory?.artifacts ?? new FileArtifactRepository(scopedFs);
+  return {
+    queue: memory?.queue ?? new FileJobQueue(scopedFs),
+    // Nothing makes assets yet.
+    assets: memory?.assets ?? { listByProject: async () => [] },
+    artifacts,
+    persistCoordinator: new ArtifactPersistCoordinator({ scopedFs, artifacts }),
   };
 }

@@ -12,13 +12,12 @@ import { LibraryCatalog } from '../../projects/vault/libraryCatalog';
 import { LocalVault } from '../../projects/vault/localVault';
 import { MemoryLocalAssetRepository } from '../../projects/vault/memoryLocalAssetRepository';
 import { SimulatedVaultDownloader } from '../../projects/vault/simulatedVaultDownloader';
-import type { StandIns } from '../standIns';
-import { createProjectRepositories, type ProjectRuntime } from './createProjectRepositories';
+import type { WithoutHost } from '../../withoutHost';
+import { createProjectRepositories, createStoreServices, type ProjectRuntime } from './createProjectRepositories';
 import { createRemoteAccessGuard } from './createRemoteAccessGuard';
-import { createStoreServices } from './createStoreServices';
 
 interface Parts extends Pick<AppServices, 'auth'> {
-  standIns: StandIns;
+  withoutHost: WithoutHost | null;
   scopedFs: ScopedFileSystem;
   plugins: PluginCatalog;
   curationSessions: MemoryCurationSessionRepository;
@@ -52,11 +51,11 @@ export function createProjectServices({
   api,
   keepHistory,
   curationSessions,
-  standIns,
+  withoutHost,
   scopedFs,
 }: Parts): ProjectServices {
   const localAssets = new MemoryLocalAssetRepository();
-  const runtime = { scopedFs, memory: standIns?.createMemoryRecords([localAssets, curationSessions]) };
+  const runtime = { scopedFs, memory: withoutHost?.createMemoryRecords([localAssets, curationSessions]) };
   const stores = createStoreServices(runtime);
   return {
     ...createStoredProjects(runtime, { plugins, api, keepHistory }),

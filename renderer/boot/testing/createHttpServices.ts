@@ -3,7 +3,7 @@ import { createAuthServices } from '../createAuthServices';
 /** The account services of the desktop application, over whatever host the test has installed. */
 export const createHttpServices = () =>
   createAuthServices({
-    standIns: null,
+    withoutHost: null,
     config: {
       runtime: 'desktop',
       apiMode: 'http',
