@@ -101,11 +101,14 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                 }}
               />
             ) : (
-              <div key={session.id} className="group flex items-center gap-0.5">
+              <div
+                key={session.id}
+                className="group flex items-center gap-0.5 rounded-lg has-aria-[current=true]:bg-accent-soft"
+              >
                 <button
                   type="button"
                   aria-current={session.id === activeId}
-                  className="quorvel-option min-w-0 flex-1 aria-[current=true]:bg-accent-soft"
+                  className="quorvel-option min-w-0 flex-1"
                   onClick={choose(() => onSwitch(session.id))}
                 >
                   <span className="truncate">{titleOf(session)}</span>

@@ -72,6 +72,7 @@ function ComparedTexts({ monaco, path, original, modified }: ComparedTextsProps)
       renderOverviewRuler: false,
       scrollBeyondLastLine: false,
       occurrencesHighlight: 'off',
+      lineDecorationsWidth: 24,
       ...editorFont(13),
     });
     comparison.current = editor;
