@@ -96,8 +96,8 @@ export function WorkspaceSkeleton({ label }: { label: string }) {
         <div className="w-64 flex-none max-md:hidden">
           <SkeletonList label="" kind="fields" />
         </div>
-        <Skeleton className="flex-1 rounded-2xl" />
-        <Skeleton className="w-56 flex-none rounded-2xl max-lg:hidden" />
+        <Skeleton className="flex-1 rounded-2xl bg-surface" />
+        <Skeleton className="w-56 flex-none rounded-2xl bg-surface max-lg:hidden" />
       </div>
     </SkeletonStatus>
   );

@@ -164,7 +164,7 @@ export function ProjectWorkspaceScreen({
 function Notice({ message, onRetry }: { message: string; onRetry: () => void }) {
   const { t } = useTranslation();
   return (
-    <div className="p-4 pb-0">
+    <div className="p-4">
       <FailureState layout="inline" message={message} retryLabel={t('common.retryMetadata')} onRetry={onRetry} />
     </div>
   );
