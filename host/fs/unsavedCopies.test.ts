@@ -79,7 +79,7 @@ it('gives up what the page had open when people let it go, and nothing of other 
     copies.ops.keepUnsavedWork({ work, index: work, pieces: [], uses: [], folder }, page);
   await keep('left by a crash');
   page.reload();
-  // Somebody has turned away before it was open again.
+  // Only read: the page was left before an editor had opened it again.
   await copies.ops.readUnsavedWork({ work: 'left by a crash' }, page);
   await keep('open', folder);
   await keep('on a disk that is away', join(folder, 'away'));

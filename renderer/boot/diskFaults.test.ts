@@ -226,7 +226,7 @@ const flows: Record<string, Flow> = {
       expect(listed).toContain('Sky');
       if (isDone) expect(listed).toContain('Moon');
       if (listed.includes('Moon') || !existsSync(join(games, 'Moon'))) return;
-      // What is left of it can be taken up.
+      // A folder that isn't listed can be opened if it is whole, else the project can be created again.
       games = join(games, 'Moon');
       const isWhole = existsSync(join(games, '.quorvel/project.json'));
       const opened = isWhole && (await repositories.desktopProjectOps.openLocalProjectFolder());

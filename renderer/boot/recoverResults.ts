@@ -11,40 +11,39 @@ interface Services extends Pick<AppServices, 'mediaGeneration' | 'threeDGenerati
 }
 
 /**
- * Asks for the results of orphaned jobs, and the answers of orphaned turns, now and whenever an answer may have come
- * within reach. Many occasions at once cost two looks at most.
+ * Recovers the results of orphaned jobs, and the answers of orphaned planning turns: polls for them at the start, every minute,
+ * and after each event that may bring them into reach. Events during a poll share the one that follows it.
  */
 export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns, pluginStream }: Services): void {
   if (!threeDGeneration.recoverPendingOperations && !mediaGeneration.recoverPendingResults) return;
-  let isLooking = false;
-  let isOutdated = false;
+  let isPolling = false;
+  let isPollDue = false;
   const recover = async () => {
-    // Results belong to an account: signing in starts a look of its own.
+    // Results belong to an account: signing in starts a poll of its own.
     if (SessionStore.getState().accountId === null) return;
-    isOutdated = true;
-    if (isLooking) return;
-    isLooking = true;
-    // What happens during a look may have come too late for it, so another follows.
-    while (isOutdated) {
-      isOutdated = false;
-      // What fails now is tried again by a later look.
+    isPollDue = true;
+    if (isPolling) return;
+    isPolling = true;
+    while (isPollDue) {
+      isPollDue = false;
+      // What fails now is retried by a later poll.
       await Promise.allSettled([
         threeDGeneration.recoverPendingOperations?.(),
         mediaGeneration.recoverPendingResults?.(),
         takeUpTurns?.(),
       ]);
     }
-    isLooking = false;
+    isPolling = false;
   };
-  let occasions = 0;
-  /** For what may just have ended: the list that has its result may be late. */
+  let lastEvent = 0;
+  /** For what may just have ended: the service's list may have its result a little later. */
   const recoverUntilListed = () => {
     void recover();
-    occasions += 1;
-    const occasion = occasions;
+    lastEvent += 1;
+    const event = lastEvent;
     void lookAgain(async () => {
-      if (occasion === occasions) await recover();
-      return occasion !== occasions;
+      if (event === lastEvent) await recover();
+      return event !== lastEvent;
     });
   };
   pluginStream?.subscribeConnection(recover);

@@ -1,10 +1,9 @@
+// The projects that a plain browser shows.
 import { parseAsset } from '../projects/model/asset';
 import { parseFolder } from '../projects/model/folder';
 import { parseProject } from '../projects/model/project';
 import { parseQueueJob } from '../projects/model/queueJob';
 import { parseWorkChannel } from '../projects/model/workChannel';
-
-/** What a page without the desktop shell has to show. */
 
 const schemaVersion = 1;
 

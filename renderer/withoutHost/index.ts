@@ -1,5 +1,5 @@
-// What the page uses in a plain browser, to show its screens there: records, files and answers that it makes up itself.
-// `boot` chooses. The desktop application has a host and never loads this folder.
+// What stands in for the host, the disk and the service when the page is opened in a plain browser, for a look at its screens.
+// `boot` builds these then. The desktop application never loads this folder; tests use parts of it.
 import type { MachineAdapters } from '../core/ports/desktopAdapters';
 import { memoryUnsavedWork } from './memoryUnsavedWork';
 import { MockProcessRunner } from './mockProcessRunner';

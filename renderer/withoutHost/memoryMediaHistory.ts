@@ -2,7 +2,7 @@ import type { GenerationContext } from '../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../projects/model/mediaHistory';
 import { mediaHistoryRevisionStore } from '../projects/model/revisionStores';
 
-/** The histories of a page without the desktop shell: they last as long as the page, and no file is saved. */
+/** Keeps histories as long as the page lives, and saves no files. */
 export class MemoryMediaHistory implements MediaHistory {
   private readonly histories = new Map<string, MediaHistoryEntry[]>();
 

@@ -1,6 +1,6 @@
 import type { UnsavedWork } from '../core/ports/unsavedWork';
 
-/** Lasts as long as the page. */
+/** Keeps the copies of unsaved work as long as the page lives. */
 export function memoryUnsavedWork(): UnsavedWork {
   const indexes = new Map<string, string>();
   const kept = new Map<string, Map<string, Uint8Array>>();

@@ -79,7 +79,7 @@ function required(condition: unknown, message: string): asserts condition {
   if (!condition) throw new Error(message);
 }
 
-/** An account that lives in the page, for running without the service. It accepts any password. */
+/** An account in the browser's storage. It accepts any password. */
 export class MockAuthService implements AuthService {
   private state = loadMockAuthState();
 

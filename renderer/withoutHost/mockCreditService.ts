@@ -21,7 +21,7 @@ type TransactionDetails = Pick<CreditTransaction, 'type' | 'amount' | 'descripti
 
 let lastTransaction = 0;
 
-/** Credits that live in the page, for running without the service. */
+/** Credits that last as long as the page. */
 export class MockCreditService implements CreditService {
   private subscription = 3000;
   private purchased = 500;

@@ -21,7 +21,7 @@ function mockId(prefix: 'run' | 'out'): string {
   return `${prefix}_${Date.now().toString(36)}_${lastNumber}`;
 }
 
-/** Stands in where no service can be asked, such as in a plain browser: placeholders after a short while. */
+/** Makes placeholders, after a short while. */
 export class MockMediaGenerationService implements MediaGeneration {
   constructor(private readonly mediaHistory: ResultPlace) {}
 

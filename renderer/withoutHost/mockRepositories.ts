@@ -1,4 +1,4 @@
-// The records of projects in a page without the host, and the repositories over them.
+// The records of projects, and the repositories over them.
 import type { Artifact } from '../projects/model/artifact';
 import type { Asset } from '../projects/model/asset';
 import type { Folder } from '../projects/model/folder';
@@ -16,7 +16,7 @@ import { upsertById } from '../projects/model/upsertById';
 import type { WorkChannel } from '../projects/model/workChannel';
 import { DEMO_ASSETS, DEMO_FOLDERS, DEMO_JOBS, DEMO_PROJECTS, DEMO_WORK_CHANNELS } from './demoContent';
 
-/** Lasts as long as the page, and starts with the demo content. */
+/** Lives as long as the page, and starts with the demo content. */
 export class MockDatabase {
   projects = [...DEMO_PROJECTS];
   folders = [...DEMO_FOLDERS];
@@ -34,7 +34,7 @@ const ofProjectPlugin =
 
 const withId = (id: string) => (record: { id: string }) => record.id === id;
 
-/** Records that belong to projects and lie outside of the database. */
+/** Records of projects outside of the database. */
 export interface ProjectRecords {
   deleteByProject(projectId: string): void;
 }
@@ -126,7 +126,6 @@ export class MockQueueRepository implements JobQueue {
   }
 }
 
-/** Serves every runtime: nothing makes assets yet. */
 export class MockAssetRepository implements AssetRepository {
   constructor(private readonly db: MockDatabase) {}
 

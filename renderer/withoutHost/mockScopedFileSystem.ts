@@ -8,7 +8,7 @@ const trimEnd = (path: string) => path.replace(/[/\\]+$/, '');
 const isAtOrBelow = (path: string, root: string) =>
   path === root || path.startsWith(`${root}/`) || path.startsWith(`${root}\\`);
 
-/** Files in memory, for a page without the host. Paths are compared as they are written, with either separator. */
+/** Files in memory. Paths are compared as they are written, with either separator. */
 export class MockScopedFileSystem implements ScopedFileSystem {
   protected readonly files = new Map<string, Uint8Array<ArrayBuffer>>();
   protected readonly folders = new Set([VAULT_CACHE]);

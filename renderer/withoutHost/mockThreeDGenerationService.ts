@@ -28,7 +28,7 @@ const FIRST_ID = 1001;
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, DELAY_MS));
 
-/** Stands in where no service can be asked: every operation gives the same model, and the page keeps the history. */
+/** Every operation gives the same model. The history lasts as long as the page. */
 export class MockThreeDGenerationService implements ThreeDGeneration {
   /** The newest first. */
   private readonly histories = new Map<string, ThreeDHistoryItem[]>();

@@ -9,7 +9,7 @@ type StoredProjectList = z.infer<typeof StoredProjectList>;
 export class LocalStorageProjectsStore {
   constructor(private readonly storageKey: string) {}
 
-  /** null when there is none that can be understood. */
+  /** null when there is none, or it can't be read. */
   load(): StoredProjectList | null {
     if (typeof localStorage === 'undefined') return null;
     try {
@@ -25,7 +25,7 @@ export class LocalStorageProjectsStore {
   }
 }
 
-/** Keeps the projects of a page without the desktop shell over its reloads; nothing else of them is kept. */
+/** Keeps the projects over reloads of the page, without anything that belongs to them. */
 export class PersistedMockProjectRepository implements ProjectRepository {
   constructor(
     private readonly inner: ProjectRepository,

@@ -60,7 +60,7 @@ export function createProjectServices({
   return {
     ...createStoredProjects(runtime, { plugins, api, keepHistory }),
     ...stores,
-    // Ready-made assets, and what of them projects have at hand.
+    // The library of ready-made assets, and the vault with those that were downloaded.
     libraryCatalog: new LibraryCatalog(auth),
     localVault: new LocalVault(localAssets, new SimulatedVaultDownloader(), stores.queue),
   };

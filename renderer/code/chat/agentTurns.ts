@@ -93,7 +93,7 @@ export class AgentTurns {
     const turn = turnAfter(sessionId, questions);
     running.show(turn, { phase: 'waiting' });
     await history.save();
-    // People may have stopped it; and the agent may have gone on with answers that it had already.
+    // Meanwhile people may have stopped the turn, or the agent has ended it with answers that it had already.
     if (!running.has(turn)) return;
     const input = { type: 'curation_answers' as const, answers: agentAnswers(questions) };
     agent.continueInteraction({ sessionId, interactionId, messageId, input }, this.listenerOf(turn, files));
@@ -115,7 +115,7 @@ export class AgentTurns {
           const isAnswered = earlier.isWaiting && said?.kind === 'curation' && said.answers !== undefined;
           const next = isAnswered ? turnAfter(turn.sessionId, said) : turn;
           if (isAnswered) answered.push([turn.sessionId, said]);
-          // A doubtful turn, of whose failure people were told, doesn't make them wait again.
+          // People were told that a doubtful turn has failed: it goes on in the background, and they needn't wait for it.
           const isDoubtful = said?.kind === 'text';
           if (isAnswered || !(earlier.isWaiting || isDoubtful)) this.parts.running.show(next, { phase: 'waiting' });
           return { listener: this.listenerOf(next, files), isAnswered, isDoubtful };

@@ -134,7 +134,7 @@ export class OpenCodeFolder {
       const { files, activeId } = texts.state.getState();
       if (this.hasRestored) layout.keepTabs({ openFileIds: files.map(({ id }) => id), activeFileId: activeId });
     };
-    // When it fails, the screen has gone before people could say what becomes of the texts: the next one asks again.
+    // Fails when the screen was closed before people had answered what becomes of the texts: the next screen asks again.
     const restore = () => void this.restoreTexts(layout).then(rememberTabs, () => {});
     const lookAgain = () => void tree.reload({ silent: true });
     window.addEventListener('focus', lookAgain);
@@ -266,7 +266,7 @@ export class OpenCodeFolder {
     return () => unregister(key);
   }
 
-  /** Somebody may have left with the disk that the folder is on, and the next one at the computer has to get on. */
+  /** For people who leave: nothing is unsaved afterwards. While the folder's drive is unplugged, the edits are kept for its return. */
   private async discardUnsaved(): Promise<void> {
     const isThere = this.checkRoot().then(
       () => true,
@@ -276,7 +276,7 @@ export class OpenCodeFolder {
     if (!(await isThere)) this.hasRestored = false;
   }
 
-  /** The folder is there again: what failed without it says so no more. */
+  /** The folder is back: clears the failures that came of its absence. */
   private goOn(): void {
     this.terminals.goOn();
     for (const id of this.saving.state.getState().keys()) this.saving.forget(id);

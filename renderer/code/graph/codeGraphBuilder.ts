@@ -96,7 +96,7 @@ export class CodeGraphBuilder implements CodeGraph {
     const remembered = stored?.rootPath === rootPath ? stored.entries : new Map<string, CodeGraphFileEntry>();
     const yieldToPage = yieldRegularly();
     const reader = new EntryReader(fs, overlays, remembered, yieldToPage);
-    // What tells most comes first here, too: not all of it may be analysed at once.
+    // In order of importance, since a large folder isn't analysed in one go.
     const read = await reader.read([...paths]);
     const entries = read.sort((one, other) => (one.path < other.path ? -1 : 1));
     const isTruncated = walked.truncated || reader.truncated;

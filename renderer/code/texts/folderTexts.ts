@@ -159,7 +159,7 @@ export class FolderTexts implements OpenTexts {
     for (const { id } of this.unsaved()) this.discard(id);
   }
 
-  /** The same for people who leave. What has no folder then is kept, and comes back with the next visit. */
+  /** The same for people who leave. Without the folder the edits are kept on the disk, and come back with the next visit. */
   async discardIn(isFolderThere: Promise<boolean>): Promise<void> {
     const { kept } = this.parts;
     const ids = this.unsaved().map(({ id }) => id);

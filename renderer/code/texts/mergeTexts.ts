@@ -95,8 +95,8 @@ function mergeLines(old: Lines, their: Lines, mine: Lines): Lines | null {
 }
 
 /**
- * Whether two changes are of different lines. Beside lines that are rewritten, each in its place, there is room for others, if
- * none of them is a copy. All else could belong above or below, unless both are whole functions.
+ * Whether both changes can be made: they don't touch, or their order is clear where they do. It is clear when one of them only
+ * rewrites lines in their places, without a copy of the other's, and when both consist of whole functions.
  */
 function haveBothTheirPlace(old: Lines, above: LineChange, below: LineChange): boolean {
   const end = above.at + above.count;

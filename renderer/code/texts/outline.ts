@@ -74,8 +74,8 @@ export function outlineOf(lines: Lines, start = 0): Outline {
     const count = counts.get(name)!;
     const place = (seen.get(name) ?? 0) + 1;
     seen.set(name, place);
-    // Where one more has the name, nobody knows which of them had it before. They may also have changed places: each counts as
-    // one line, which only one of two may change. Types and entries are told apart by what is in them.
+    // Several parts with one name can't be told apart, nor followed when they change places: each then counts as a single line,
+    // which only one side may change. Types and entries are still compared by what is in them.
     const key = `${KEY}${name}\n${place} of ${count}`;
     order.push(key);
     parts.set(key, count > 1 && !outlineInside(part) ? [part.join('\n')] : part);

@@ -149,7 +149,7 @@ describe('an interrupted disconnect', () => {
     expect(await app.projectFolders.findObstacle(sky.id)).toBe('disconnect-unsettled');
     expect(await app.projectFolders.findObstacle(moon.id)).toBeNull();
 
-    // The way out.
+    // Opening the folder again settles it.
     disk.picked = '/games/Sky';
     await app.desktopProjectOps.openLocalProjectFolder();
     expect(await app.projects.getById(sky.id)).toEqual(sky);

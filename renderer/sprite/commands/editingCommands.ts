@@ -101,7 +101,7 @@ export function propagateRegion(): void {
     });
   }
   const step = edit.toStep('Propagate region');
-  // Whoever takes it back where the region is selected goes on with it there.
+  // The step counts the current frame as well: undo then stays there, and the region stays selected.
   if (step) UndoHistory.push({ ...step, frameIds: [...(step.frameIds ?? []), current.frame.id] });
   setStatus(`Region copied into ${others.length} frame(s)`);
 }

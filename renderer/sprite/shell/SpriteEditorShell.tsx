@@ -57,7 +57,7 @@ export function SpriteEditorShell() {
 function DiscardDialog() {
   const text = useUiText();
   const { question, answer } = discardQuestion();
-  // Whoever leaves the editor has answered.
+  // Leaving the editor while the question is open counts as "no".
   useEffect(() => () => discardQuestion.getState().answer?.(false), []);
   return (
     <ConfirmDialog

@@ -64,7 +64,7 @@ it('paints one dab with a click, where the pixels of a moved frame are shown', (
   ]);
   expect(UndoHistory.undo()).toBe('Brush stroke');
   expect(alphaBoundingBox(bitmap())).toBeNull();
-  // Beside the canvas there is nothing to take back: what was undone can still come again.
+  // A stroke beside the canvas is no undo step, and leaves the redo history.
   drag([-9, 32]);
   expect([UndoHistory.canUndo(), UndoHistory.canRedo()]).toEqual([false, true]);
 

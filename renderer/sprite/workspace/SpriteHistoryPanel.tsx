@@ -28,7 +28,7 @@ export function SpriteHistoryPanel({ context }: { context: GenerationContext }) 
   const reload = useCallback(
     () =>
       mediaHistory.listEntries(context).then(setEntries, (error: unknown) => {
-        // What was there may well be there still.
+        // The entries of the last successful read stay in the list.
         editor().setStatus(`Load failed: ${failureText(error)}`);
       }),
     [mediaHistory, context],

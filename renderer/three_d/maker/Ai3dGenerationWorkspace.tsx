@@ -271,7 +271,7 @@ function SaveGeneratedModel({ ops: { work, offer, busy }, file, ...dialog }: Sav
       busy={busy && work.knownFile(file) === null}
       failureMessage={t('agent.documentFailed')}
       findSource={() => work.findSource(offer, file)}
-      // Of an animation the model's entry has no place.
+      // The model's entry in the history has no place for the files of its animations.
       keepInProject={
         file.animationId === null ? ({ sourceUrl }) => work.keepFile(offer, file, sourceUrl, fileName) : undefined
       }

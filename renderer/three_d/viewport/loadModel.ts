@@ -65,7 +65,7 @@ export const loadModel: LoadModel = async (url) => {
 
 export function refreshSkinnedSkeletons(root: Object3D): void {
   root.updateWorldMatrix(true, false);
-  // Only this way skinned meshes learn where they are, too.
+  // Skinned meshes refresh their inverse bind matrix only here, not in `updateWorldMatrix`.
   root.updateMatrixWorld(true);
   root.traverse((object) => {
     if ((object as SkinnedMesh).isSkinnedMesh) (object as SkinnedMesh).skeleton.update();

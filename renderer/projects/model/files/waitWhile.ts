@@ -1,13 +1,12 @@
-/** How often, and at which interval, it is looked. */
-const LOOKS = 20;
-const LOOK_AGAIN_AFTER_MS = 250;
+const MOST_POLLS = 20;
+const POLL_INTERVAL_MS = 250;
 
 /**
- * Waits for what should last a moment only, such as a file that a sync client, a restore or git has taken away to replace
- * it; but not for ever.
+ * Polls until a passing state is over, such as a file that a sync client, a restore or git has taken away to replace it. Gives
+ * up after five seconds.
  */
 export async function waitWhile(isSo: () => Promise<boolean>): Promise<void> {
-  for (let looks = 0; looks < LOOKS && (await isSo()); looks += 1) {
-    await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_AFTER_MS));
+  for (let polls = 0; polls < MOST_POLLS && (await isSo()); polls += 1) {
+    await new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS));
   }
 }

@@ -44,7 +44,7 @@ export function useLocalProjectList() {
   return { data, loading: query.isPending, error: query.error, retry: query.refetch, sort, setSort };
 }
 
-/** The disk has others to serve meanwhile. */
+/** So many projects are read at once: more would keep other reads of the disk waiting. */
 const AT_ONCE = 10;
 
 /** How many work channels each project has. One whose channels can't be read counts as empty. */

@@ -14,7 +14,7 @@ interface ThreeDDownloadTabProps {
   ops: ThreeDOps;
   /** Of one conversion. */
   creditCost?: number;
-  /** The file is there; where should it go? */
+  /** Called once the file exists: people are asked where to save it. */
   onDownload(file: WantedFile): void;
 }
 

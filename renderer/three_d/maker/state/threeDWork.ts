@@ -74,7 +74,7 @@ export class ThreeDWork {
 
   constructor(
     private readonly services: Services,
-    /** Nobody else pays for what is begun here. */
+    /** The account that pays for these jobs: none is started for another one. */
     private readonly accountId: string | null,
   ) {
     this.fresh = new FreshEntries(services, this.state, modelEntryId);
@@ -208,7 +208,7 @@ export class ThreeDWork {
   view(viewed: View): void {
     this.isNewestWaiting = false;
     this.state.setState({ viewed });
-    // Nothing has failed with this model.
+    // The failed job was about another model.
     if (this.state.getState().run.phase === 'failed') this.state.setState({ run: { phase: 'idle' } });
   }
 

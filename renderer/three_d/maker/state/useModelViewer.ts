@@ -24,7 +24,7 @@ export function useModelViewer(sources: StageSourceCache, file: ViewedFile | nul
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
   const held = useRef<string | null>(null);
   const { url = null, name } = file ?? {};
-  /** Where a new model is saved meanwhile changes nothing of what is shown. */
+  /** A ref: when the model that is shown has just been saved, it must not be loaded again from there. */
   const latest = useRef(file);
   latest.current = file;
 
