@@ -154,18 +154,18 @@ export class PlanTurns {
 
   /** What the next start needs to go on. */
   private keepOpen(hasLeft: boolean): Promise<void> {
-    return this.parts.journal.add({ ...this.openTurn(serviceNow()), hasLeft });
+    return this.parts.journal.add({ ...this.journalEntry(serviceNow()), hasLeft });
   }
 
   /** The same for a turn that was begun on another computer, or before the application was closed. */
   private async takeUp(): Promise<void> {
     const { journal, messages, documents } = this.parts;
     documents.missEvents();
-    await journal.takeUp(this.openTurn(messages.unansweredSince ?? serviceNow()));
+    await journal.takeUp(this.journalEntry(messages.unansweredSince ?? serviceNow()));
     messages.unansweredSince = undefined;
   }
 
-  private openTurn(sentAt: number) {
+  private journalEntry(sentAt: number) {
     const { account, context, channelName, documents } = this.parts;
     const { knownVersions } = documents;
     return { accountId: account.accountId, context, channelName, sentAt, ...(knownVersions && { knownVersions }) };

@@ -55,7 +55,7 @@ export class PlanningChat {
   constructor(parts: PlanningParts & PlanningPlace) {
     this.parts = { ...parts, account: new SessionSnapshot(SessionStore.getState) };
     this.messages = new ConversationMessages(this.parts);
-    this.documents = new ConversationDocuments(this.parts, () => this.openTurn());
+    this.documents = new ConversationDocuments(this.parts, () => this.unsavedTurn());
     this.turns = new PlanTurns({ ...this.parts, messages: this.messages, documents: this.documents });
     this.isRead = this.messages.read();
   }
@@ -128,7 +128,7 @@ export class PlanningChat {
     this.takeHistory(items.toReversed(), true);
   }
 
-  private async openTurn(): Promise<UnsavedTurn | undefined> {
+  private async unsavedTurn(): Promise<UnsavedTurn | undefined> {
     const { account, journal, context } = this.parts;
     await this.isRead;
     const noted = await journal.find(account.accountId, context).catch(() => undefined);
