@@ -48,7 +48,7 @@ export interface DropdownSpec {
   readonly serviceName: string;
   /** What is sent for a value that may be missing. Without it, that is the value, or else the default. */
   readonly sent?: (value: string | undefined) => string | undefined;
-  readonly label: string;
+  readonly label: MediaTextKey;
   readonly options: readonly string[];
   readonly defaultValue: string;
   readonly optionLabels?: Readonly<Record<string, string>>;
