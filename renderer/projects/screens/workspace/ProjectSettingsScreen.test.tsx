@@ -69,6 +69,19 @@ it('keeps a change that the server refuses, and sends it again until the server 
   expect(screen.queryByText('Saved.')).toBeNull();
 });
 
+it('leaves alone what was changed on another computer meanwhile', async () => {
+  const { user, name, save, saved, stored, comeBack, project } = await openSettings();
+  await user.type(name, ' II');
+  await stored.projects.save({ ...project, description: 'Theirs' });
+  await save();
+  await waitFor(async () => expect(await saved()).toMatchObject({ name: 'Sky II', description: 'Theirs' }));
+
+  await user.click(screen.getByRole('checkbox'));
+  await stored.projects.save({ ...project, name: 'Their name' });
+  await comeBack();
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Project name' }).value).toBe('Their name');
+});
+
 it('stores how results are saved without asking the server', async () => {
   const { user, save, saved, server } = await openSettings();
   const { revision } = ProjectDataRevisionStore.getState();

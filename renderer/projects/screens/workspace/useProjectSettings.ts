@@ -9,9 +9,8 @@ import type { ProjectDetails } from '../hooks/projectDetails';
 import { updateProjectDetails, updateProjectSettings } from '../hooks/projectOperations';
 import type { SaveProjectDetails } from '../hooks/useProjectDetailsSubmit';
 
-interface ProjectDraft extends ProjectDetails {
-  autoSaveResults: boolean;
-}
+/** What was changed, and no more: the rest may be changed on another computer. */
+type ProjectDraft = Partial<ProjectDetails & { autoSaveResults: boolean }>;
 
 interface ProjectDraftState {
   /** By project id. */
@@ -51,12 +50,17 @@ export function useProjectSettings(given: Project) {
   const { keep, noteBehind } = projectDraftStore.getState();
   const isBehind = projectDraftStore(({ behind }) => behind[projectId] ?? false);
   const { sessionEpoch } = SessionStore.getState();
-  const draft = projectDraftStore(({ drafts }) => drafts[projectId]) ?? {
+  const stored = {
     name: project.name,
     description: project.description,
     autoSaveResults: project.settings.autoSaveResults,
   };
-  const { autoSaveResults } = draft;
+  const draft = projectDraftStore(({ drafts }) => drafts[projectId]);
+  const { name, description, autoSaveResults } = { ...stored, ...draft };
+  const changesIn = (entered: ProjectDraft): ProjectDraft =>
+    Object.fromEntries(
+      Object.entries(entered).filter(([field, value]) => value !== stored[field as keyof typeof stored]),
+    );
 
   const run = async (work: () => Promise<void>) => {
     if (busy) return;
@@ -91,10 +95,11 @@ export function useProjectSettings(given: Project) {
 
   const save: SaveProjectDetails = ({ name, description }) =>
     run(async () => {
-      const isRenamed = name !== project.name || description !== project.description;
+      const details = changesIn({ name, description });
+      const isRenamed = Object.keys(details).length > 0;
       const isResaved = autoSaveResults !== project.settings.autoSaveResults;
       if (isRenamed) {
-        const changed = await updateProjectDetails(services, { projectId, name, description });
+        const changed = await updateProjectDetails(services, { projectId, ...details });
         noteSynced(changed.remoteSynced);
         noteSaved(changed.project);
       } else if (isBehind) {
@@ -108,18 +113,14 @@ export function useProjectSettings(given: Project) {
     });
 
   /** Keeps the form's changes for people who leave the page and come back. */
-  const keepDraft = (changes: Partial<typeof draft>) => {
+  const keepDraft = (entered: ProjectDraft) => {
     setIsSaved(false);
-    const changed = { ...draft, ...changes };
-    const isChanged =
-      changed.name !== project.name ||
-      changed.description !== project.description ||
-      changed.autoSaveResults !== project.settings.autoSaveResults;
-    keep(projectId, isChanged ? changed : null);
+    const changes = changesIn({ ...draft, ...entered });
+    keep(projectId, Object.keys(changes).length > 0 ? changes : null);
   };
 
   return {
-    initial: { name: draft.name, description: draft.description },
+    initial: { name, description },
     keepDraft,
     save,
     retrySync: () => run(pushAgain),
