@@ -8,7 +8,7 @@ import {
   type Op,
   type QuorvelDesktopBridge,
 } from '../../shared/bridge';
-import { codeIn } from './errorCode';
+import { codeIn } from './diskFailure';
 
 declare global {
   interface Window {

@@ -1,4 +1,4 @@
-import { errorCode } from './errorCode';
+import { errorCode } from '../../shared/errorCode';
 import type { ScopedFileSystem } from './ports/scopedFileSystem';
 
 /**

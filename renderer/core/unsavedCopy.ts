@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { errorCode } from './errorCode';
+import { errorCode } from '../../shared/errorCode';
 import type { UnsavedWork } from './ports/unsavedWork';
 import { SessionStore } from './sessionStore';
 

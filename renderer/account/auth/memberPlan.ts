@@ -1,5 +1,5 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
+import { unlessNotFound } from '../../core/api/apiError';
 import { billingRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
 import { SubscriptionOverview } from '../billing/subscription';
@@ -9,14 +9,8 @@ import { type EntitlementPlan, type MemberSnapshot, memberUserId, toEntitlementP
 const userIdOf = (snapshot: MemberSnapshot | null) => snapshot && memberUserId(snapshot.member);
 
 /** Null without a subscription. */
-export async function readSubscriptionOverview(api: ApiClient): Promise<SubscriptionOverview | null> {
-  try {
-    return await sendApiRequest(api, billingRequests.subscription(), SubscriptionOverview.nullable());
-  } catch (error) {
-    if (error instanceof ApiError && error.status === 404) return null;
-    throw error;
-  }
-}
+export const readSubscriptionOverview = (api: ApiClient): Promise<SubscriptionOverview | null> =>
+  sendApiRequest(api, billingRequests.subscription(), SubscriptionOverview.nullable()).catch(unlessNotFound);
 
 /** Remembers the plan of the signed-in account. */
 export class MemberPlan {

@@ -1,5 +1,5 @@
 import type { ApiClient, RequestOptions } from '../../core/api/apiClient';
-import { ApiError } from '../../core/api/apiError';
+import { unlessNotFound } from '../../core/api/apiError';
 import { billingRequests } from '../../core/api/apiRoutes';
 import { sendApiRequest } from '../../core/api/requests';
 import { ListedPayments, PaymentOrderList } from './paymentOrders';
@@ -10,13 +10,8 @@ const MONTH_MS = 31 * 24 * 60 * 60 * 1000;
 
 /** Who never subscribed has the free plan. */
 export async function readSubscription(api: ApiClient, options?: RequestOptions): Promise<BillingSubscription> {
-  const free = { planType: 'FREE' };
-  try {
-    return (await sendApiRequest(api, billingRequests.subscription(), BillingSubscription.nullable(), options)) ?? free;
-  } catch (error) {
-    if (error instanceof ApiError && error.status === 404) return free;
-    throw error;
-  }
+  const read = sendApiRequest(api, billingRequests.subscription(), BillingSubscription.nullable(), options);
+  return (await read.catch(unlessNotFound)) ?? { planType: 'FREE' };
 }
 
 export function readPaymentOrders(

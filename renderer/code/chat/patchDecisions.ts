@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
+import { errorCode } from '../../../shared/errorCode';
 import type { PatchChange } from '../../agents/codeAgent/agentPatch';
-import { errorCode, mayPass } from '../../core/errorCode';
+import { mayPass } from '../../core/diskFailure';
 import { getCurrentLanguage, translateKey } from '../../text';
 import { failureText } from '../../ui';
 import { type PatchCard, PatchConflict, PatchWithheld, type SourceBundle } from '../model/sourceBundle';

@@ -1,7 +1,7 @@
 // Brings the source editor into the page when it is first needed.
 import { getCurrentLanguage } from '../../text';
 import { preloadWhenIdle } from '../../ui';
-import { tryEditor } from './tryEditor';
+import { warmUpEditor } from './warmUpEditor';
 
 export type Monaco = typeof import('./monaco');
 export type SourceEditor = ReturnType<Monaco['editor']['create']>;
@@ -45,7 +45,7 @@ const PIECES = [
 // just when somebody who has signed in begins to click.
 for (const importPiece of PIECES) preloadWhenIdle(() => importTexts().then(importPiece));
 preloadWhenIdle(loadEditorComponent);
-preloadWhenIdle(() => loadEditorComponent().then(tryEditor));
+preloadWhenIdle(() => loadEditorComponent().then(warmUpEditor));
 
 /** The editor with all that a text needs. A failure isn't cached: the next call tries again. */
 export function loadEditorComponent(): Promise<Monaco> {

@@ -1,5 +1,5 @@
+import { errorCode } from '../../../shared/errorCode';
 import { errorMessage } from '../../../shared/errorMessage';
-import { errorCode } from '../../core/errorCode';
 import { ExplainedError } from '../../core/explainedError';
 import { failureText } from '../../ui';
 

@@ -1,8 +1,8 @@
 import type { FsDownloadResult } from '../../../shared/bridge';
+import { errorCode } from '../../../shared/errorCode';
 import { errorMessage } from '../../../shared/errorMessage';
 import { getCurrentLanguage } from '../../text';
 import { invokeFs } from '../desktopBridge';
-import { errorCode } from '../errorCode';
 import { listDir, readFileBytes, readTextFile, writeFileBytes, writeTextFile } from './fileContents';
 import type { ScopedFileSystem } from './scopedFileSystem';
 

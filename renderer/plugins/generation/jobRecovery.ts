@@ -1,5 +1,5 @@
 import { Backoff } from '../../../shared/backoff';
-import { errorCode } from '../../core/errorCode';
+import { errorCode } from '../../../shared/errorCode';
 import { SessionSnapshot } from '../../projects/link/sessionSnapshot';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import { PluginCategory } from '../../projects/model/pluginDefinition';

@@ -1,4 +1,4 @@
-import { mayPass } from '../../core/errorCode';
+import { mayPass } from '../../core/diskFailure';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 

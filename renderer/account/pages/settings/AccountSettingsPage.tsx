@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { NavigationStore } from '../../../core/routes/navigationStore';
 import { formatDuration, useTranslation } from '../../../text';
 import {
@@ -16,8 +17,6 @@ import {
 } from '../../../ui';
 import { FormAlert, FormDone } from '../../formMessages';
 import { FormPanel } from '../FormPanel';
-import { SettingsColumns } from './SettingsColumns';
-import { SettingsRow } from './SettingsRow';
 import { useAccountSettings } from './useAccountSettings';
 
 type Settings = ReturnType<typeof useAccountSettings>;
@@ -234,5 +233,36 @@ function NotificationToggle({ label, on, onToggle }: NotificationToggleProps) {
     <SettingsRow label={label}>
       <ToggleSwitch checked={on} label={label} onChange={onToggle} />
     </SettingsRow>
+  );
+}
+
+/** Sets the profile beside the smaller panels, and all of them below each other where there is no room. */
+function SettingsColumns({ profile, others }: { profile: ReactNode; others: ReactNode }) {
+  return (
+    <div className="@container">
+      <div className="grid items-start gap-4 @3xl:grid-cols-2">
+        {profile}
+        <div className="flex flex-col gap-4">{others}</div>
+      </div>
+    </div>
+  );
+}
+
+interface SettingsRowProps {
+  label: string;
+  hint?: string;
+  /** The control at the end of the row. */
+  children: ReactNode;
+}
+
+function SettingsRow({ label, hint, children }: SettingsRowProps) {
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+      <div className="min-w-0">
+        <p className="font-semibold">{label}</p>
+        {hint && <p className="text-caption text-subtle">{hint}</p>}
+      </div>
+      {children}
+    </div>
   );
 }

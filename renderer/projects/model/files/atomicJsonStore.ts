@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { errorCode } from '../../../core/errorCode';
+import { errorCode } from '../../../../shared/errorCode';
 import type { ScopedFileSystem } from '../../../core/ports/scopedFileSystem';
 import { readText } from '../../../core/readText';
 import { parseRecord } from './mergeSides';

@@ -1,10 +1,8 @@
 import { errorCode } from '../../shared/errorCode';
 
-export { errorCode };
-
 /** The code that a message consists of (`NAME_CONFLICT`) or begins with: "ENOSPC: no space left on device". */
 export function codeIn(message: string): string | undefined {
-  // The answer would be the same again.
+  // Any other 4xx would come again.
   if (/^Download failed \(4(?!08|29)/.test(message)) return 'REFUSED';
   return /^[A-Z][A-Z0-9_]+(?=$|: )/.exec(message)?.[0];
 }

@@ -8,10 +8,10 @@ const TEXT = 'extends Node\n\n\nfunc _ready() -> void:\n\tprint("ready")\n';
 const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 }));
 
 /**
- * Warms the editor up: shows a text in one that nobody sees, a step at a time. Whatever an editor does for the first
- * time takes three times as long, which people would feel when they open their first file.
+ * Shows a text in an editor that nobody sees, a step at a time. Whatever an editor does for the first time takes three times
+ * as long, which people would feel when they open their first file.
  */
-export async function tryEditor(monaco: Monaco): Promise<void> {
+export async function warmUpEditor(monaco: Monaco): Promise<void> {
   if (monaco.editor.getEditors().length > 0) return;
   applyEditorTheme(monaco, editorTone());
   // This loads the editor's styles, and the page applies them before the next step.
