@@ -15,7 +15,7 @@ import { BaseButton, ContentState, failureText, Rail, Spinner } from '../../ui';
 import { ProductionWorkspaceShell } from '../kit/ProductionWorkspaceShell';
 import { SaveModelDialog } from '../kit/SaveModelDialog';
 import { Viewport3D } from '../viewport/Viewport3D';
-import { type ModelTool, nameOfFile, viewedFile, type WantedFile, whyNot } from './model/threeDModel';
+import { disabledReason, type ModelTool, nameOfFile, viewedFile, type WantedFile } from './model/threeDModel';
 import { InputTab, ThreeDRemeshTab, ThreeDRigTab, ThreeDTextureTab } from './panels/operationTabs';
 import { StageTab } from './panels/StageTab';
 import { ThreeDAnimationTab } from './panels/ThreeDAnimationTab';
@@ -46,9 +46,9 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   const { t } = useTranslation();
   const text = useUiText();
   const ops = useThreeDOps({ channel, plugin });
-  const { model, animationId, busy } = ops;
+  const { model, selectedAnimationId, busy } = ops;
   const sources = useModelSources();
-  const viewer = useModelViewer(sources, model && viewedFile(model, animationId));
+  const viewer = useModelViewer(sources, model && viewedFile(model, selectedAnimationId));
   const history = useThreeDCategoryHistory({ channel, plugin }, ops.entries, ops.contents);
   const actions = useThreeDHistoryActions((row) => {
     if (row.pluginType === channel.pluginType) ops.work.forget([row.entry.id]);
@@ -61,7 +61,7 @@ function Maker({ channel, plugin }: PluginWorkspaceProps) {
   /** What the open dialog saves, whatever is shown meanwhile. */
   const [wantedFile, setWantedFile] = useState<WantedFile | null>(null);
   /** Why a tool can't be used now; null for one that can. */
-  const whyDisabled = (tool: Tool) => (isModelTool(tool) ? whyNot(tool, model) : null);
+  const whyDisabled = (tool: Tool) => (isModelTool(tool) ? disabledReason(tool, model) : null);
   // A model that was just rigged can't be remeshed any more.
   const isOff = whyDisabled(chosen) !== null;
   const tool = isOff ? 'input' : chosen;

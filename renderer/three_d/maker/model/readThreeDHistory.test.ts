@@ -5,7 +5,7 @@ import { modelOutput } from '../../../plugins/threeD/modelFiles';
 import { ThreeDHistoryItem } from '../../../plugins/threeD/threeDRecords';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
 import { readThreeDHistory } from './readThreeDHistory';
-import { findFile, findModel, whyNot } from './threeDModel';
+import { disabledReason, findFile, findModel } from './threeDModel';
 
 const urlOf = (name: string) => `https://files.example/${name}`;
 const message = (id: number, content: object) =>
@@ -94,7 +94,7 @@ it('shows what the project holds where no server knows it, and what was made bef
   expect(idsOf(relinked)).toEqual(['msg_3d_20', 'msg_3d_12']);
   const old = findModel(relinked.entries, relinked.contents, 'msg_3d_12');
   // The number was another server project's.
-  expect([old?.messageId, whyNot('rig', old)]).toEqual([null, expect.stringContaining('연결되지 않은')]);
+  expect([old?.messageId, disabledReason('rig', old)]).toEqual([null, expect.stringContaining('연결되지 않은')]);
 });
 
 it('shows nothing as running that has ended', async () => {

@@ -54,7 +54,7 @@ export const NOT_LINKED =
   '서버 히스토리와 연결되지 않은 모델이에요. 생성 후 잠시 기다리거나 히스토리에서 다시 선택해주세요.';
 
 /** Why the tool can't be used on the model; null where it can. */
-export function whyNot(tool: ModelTool, model: ThreeDModel | null): string | null {
+export function disabledReason(tool: ModelTool, model: ThreeDModel | null): string | null {
   if (!model) return GENERATE_FIRST;
   const isRigged = isRiggedContent(model.content);
   const isKnown = model.messageId !== null;

@@ -1,7 +1,14 @@
 // What people can have done by the service: a new model, or work on one that is there.
 import type { ThreeDGeneration, ThreeDOperationResult, ThreeDRequest } from '../../../plugins/threeD/threeDGeneration';
 import type { Topology } from './modelRules';
-import { isFileAllowed, NOT_LINKED, nameOfModel, type ThreeDModel, type WantedFile, whyNot } from './threeDModel';
+import {
+  disabledReason,
+  isFileAllowed,
+  NOT_LINKED,
+  nameOfModel,
+  type ThreeDModel,
+  type WantedFile,
+} from './threeDModel';
 
 type WorkOn<Kind, Wish> = { kind: Kind; model: ThreeDModel } & Wish;
 
@@ -16,7 +23,7 @@ export type ThreeDOperation =
 /** null where nothing is in its way. */
 export function whyRefused(operation: ThreeDOperation): string | null {
   if (operation.kind === 'generate') return null;
-  const reason = whyNot(operation.kind, operation.model);
+  const reason = disabledReason(operation.kind, operation.model);
   if (reason !== null || operation.kind !== 'download') return reason;
   if (operation.model.messageId === null) return NOT_LINKED;
   return isFileAllowed(operation) ? null : '리깅·애니메이션은 이 포맷으로 변환할 수 없어요.';

@@ -5,7 +5,7 @@ import type { AnimationPresetCatalog } from '../../../plugins/threeD/threeDRecor
 import { useUiText } from '../../../text';
 import { failureText, IconButton, Spinner } from '../../../ui';
 import { lastIdentifierSegment, sortedAnimations } from '../model/modelRules';
-import { type ThreeDModel, whyNot } from '../model/threeDModel';
+import { disabledReason, type ThreeDModel } from '../model/threeDModel';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { ThreeDOperationPanel } from './ThreeDOperationPanel';
 
@@ -75,8 +75,8 @@ export function useAnimationPresets(model: ThreeDModel | null, enabled: boolean)
 
 export function ThreeDAnimationTab({ ops, creditCost }: { ops: ThreeDOps; creditCost?: number }) {
   const text = useUiText();
-  const { model, animationId, busy } = ops;
-  const reason = whyNot('animation', model);
+  const { model, selectedAnimationId, busy } = ops;
+  const reason = disabledReason('animation', model);
   const { catalog, error, loading, nameOf } = useAnimationPresets(model, reason === null);
   const [requested, setRequested] = useState<readonly string[]>([]);
   const animations = sortedAnimations(model?.content);
@@ -99,7 +99,7 @@ export function ThreeDAnimationTab({ ops, creditCost }: { ops: ThreeDOps; credit
       <button
         type="button"
         className="maker-row"
-        aria-pressed={animationId === id}
+        aria-pressed={selectedAnimationId === id}
         disabled={isOff}
         onClick={() => ops.selectAnimation(id)}
       >
@@ -129,7 +129,7 @@ export function ThreeDAnimationTab({ ops, creditCost }: { ops: ThreeDOps; credit
       <Fold
         summaryRef={generatedList}
         caption={text('생성된 애니메이션')}
-        title={animationId === null ? text('리깅 원본') : nameOf(animationId)}
+        title={selectedAnimationId === null ? text('리깅 원본') : nameOf(selectedAnimationId)}
         count={animations.length + pending.length}
       >
         <ul>

@@ -5,7 +5,7 @@ import { useUiText } from '../../../text';
 import { BaseButton, Spinner } from '../../../ui';
 import { Field } from '../../kit/Field';
 import { isRiggedContent, sortedAnimations, THREE_D_EXPORT_FORMATS } from '../model/modelRules';
-import { isBeingConverted, isFileAllowed, type WantedFile, whyNot } from '../model/threeDModel';
+import { disabledReason, isBeingConverted, isFileAllowed, type WantedFile } from '../model/threeDModel';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { Fold, useAnimationPresets } from './ThreeDAnimationTab';
 import { ThreeDOperationPanel } from './ThreeDOperationPanel';
@@ -20,7 +20,7 @@ interface ThreeDDownloadTabProps {
 
 export function ThreeDDownloadTab({ ops, creditCost, onDownload }: ThreeDDownloadTabProps) {
   const text = useUiText();
-  const { work, model, animationId } = ops;
+  const { work, model, selectedAnimationId } = ops;
   const isRigged = isRiggedContent(model?.content);
   const { nameOf } = useAnimationPresets(model, isRigged);
   const [converting, setConverting] = useState<string | null>(null);
@@ -50,11 +50,11 @@ export function ThreeDDownloadTab({ ops, creditCost, onDownload }: ThreeDDownloa
   };
 
   return (
-    <ThreeDOperationPanel Icon={Download} title="다운로드" reason={whyNot('download', model)} ops={ops}>
+    <ThreeDOperationPanel Icon={Download} title="다운로드" reason={disabledReason('download', model)} ops={ops}>
       {isRigged ? (
         <Fold
           caption={text('다운로드 대상')}
-          title={targets.find(({ id }) => id === animationId)?.name ?? text('리깅 원본')}
+          title={targets.find(({ id }) => id === selectedAnimationId)?.name ?? text('리깅 원본')}
           count={completed.length}
         >
           <ul>
@@ -63,7 +63,7 @@ export function ThreeDDownloadTab({ ops, creditCost, onDownload }: ThreeDDownloa
                 <button
                   type="button"
                   className="maker-row"
-                  aria-pressed={id === animationId}
+                  aria-pressed={id === selectedAnimationId}
                   disabled={isBusy}
                   onClick={() => ops.selectAnimation(id)}
                 >
@@ -89,7 +89,7 @@ export function ThreeDDownloadTab({ ops, creditCost, onDownload }: ThreeDDownloa
           </p>
         )}
         {THREE_D_EXPORT_FORMATS.map((format) => {
-          const file = model && { model, animationId, format };
+          const file = model && { model, animationId: selectedAnimationId, format };
           const isReady = file !== null && work.knownFile(file) !== null;
           const isAllowed = file !== null && isFileAllowed(file);
           const isConverting =

@@ -52,11 +52,11 @@ export function ThreeDInformationTab({ model }: Pick<ThreeDOps, 'model'>) {
   );
 }
 
-type ImageGroup = ThreeDHistoryContent['source_images'];
-const hasAnyImage = (group: ImageGroup): group is NonNullable<ImageGroup> =>
+type ThreeDImageGroup = ThreeDHistoryContent['source_images'];
+const hasAnyImage = (group: ThreeDImageGroup): group is NonNullable<ThreeDImageGroup> =>
   Object.values(group?.images ?? {}).some(Boolean);
 
-function ReferenceImageGroup({ title, group }: { title: string; group: ImageGroup }) {
+function ReferenceImageGroup({ title, group }: { title: string; group: ThreeDImageGroup }) {
   if (!hasAnyImage(group)) return null;
   const views = group.type === 'multiview' ? ['front', 'left', 'right', 'back'] : ['single'];
   return (

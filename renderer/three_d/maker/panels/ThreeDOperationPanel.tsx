@@ -26,7 +26,7 @@ export function ThreeDOperationPanel({ Icon, title, reason, children, action, op
         action && (
           <>
             {action}
-            <StatusLine {...ops} />
+            <ThreeDStatusLine {...ops} />
           </>
         )
       }
@@ -37,12 +37,12 @@ export function ThreeDOperationPanel({ Icon, title, reason, children, action, op
         {text(title)}
       </h2>
       {children}
-      {!action && <StatusLine {...ops} />}
+      {!action && <ThreeDStatusLine {...ops} />}
     </LeftPanelBody>
   );
 }
 
-function StatusLine({ status }: ThreeDOperationPanelProps['ops']) {
+function ThreeDStatusLine({ status }: ThreeDOperationPanelProps['ops']) {
   if (!status) return null;
   const { text, isFailure } = status;
   return (

@@ -11,7 +11,7 @@ import { Field, SegmentedField } from '../../kit/Field';
 import { ReferenceImagePicker, useReferenceImage } from '../../kit/ReferenceImage';
 import { useHandedPicture } from '../../kit/useHandedPicture';
 import { DEFAULT_FACE_LIMIT, FACE_LIMIT_RANGES, type Topology } from '../model/modelRules';
-import { whyNot } from '../model/threeDModel';
+import { disabledReason } from '../model/threeDModel';
 import type { ThreeDOps } from '../state/useThreeDOps';
 import { FaceLimitField, ThreeDOperationPanel } from './ThreeDOperationPanel';
 
@@ -69,7 +69,7 @@ export function ThreeDRemeshTab({ ops, creditCost }: OperationTabProps) {
   const [topology, setTopology] = useState<'triangle' | 'quad'>('quad');
   const [faceLimit, setFaceLimit] = useState(DEFAULT_FACE_LIMIT);
   const { model } = ops;
-  const reason = whyNot('remesh', model);
+  const reason = disabledReason('remesh', model);
   const isOff = reason !== null || ops.busy;
   return (
     <ThreeDOperationPanel
@@ -114,7 +114,7 @@ export function ThreeDTextureTab({ ops, creditCost }: OperationTabProps) {
   const picker = useReferenceImage();
   const [pbr, setPbr] = useState(false);
   const { model } = ops;
-  const reason = whyNot('texture', model);
+  const reason = disabledReason('texture', model);
   const isOff = reason !== null || ops.busy;
   const { reference } = picker;
   return (
@@ -196,7 +196,7 @@ export function ThreeDRigTab({ ops, creditCost }: OperationTabProps) {
   }, [threeDGeneration]);
   const rig = types?.find(({ type }) => type === chosen);
   const { model } = ops;
-  const reason = whyNot('rig', model);
+  const reason = disabledReason('rig', model);
   const isOff = reason !== null || ops.busy;
   return (
     <ThreeDOperationPanel

@@ -3,7 +3,7 @@ import { SessionStore } from '../../../core/sessionStore';
 import { startGenerationApp } from '../../../plugins/testing/generationApp';
 import { HttpThreeDGenerationService } from '../../../plugins/threeD/httpThreeDGenerationService';
 import { queueRevisionStore } from '../../../projects/model/revisionStores';
-import { findModel, type ThreeDModel, whyNot } from '../model/threeDModel';
+import { disabledReason, findModel, type ThreeDModel } from '../model/threeDModel';
 import { ThreeDWork } from './threeDWork';
 
 const ROOT = '/plugins/3d-generator';
@@ -84,7 +84,10 @@ it('knows a new rig before the service lists it', async () => {
   await work.run(offer(), { kind: 'rig', model, versionKey: 'v1', rigType: 'biped' });
   await vi.waitFor(() => expect(work.history.state.getState().isReading).toBe(false));
   const rigged = known();
-  expect([whyNot('animation', rigged), whyNot('rig', rigged)]).toEqual([null, '이미 리깅된 모델이에요.']);
+  expect([disabledReason('animation', rigged), disabledReason('rig', rigged)]).toEqual([
+    null,
+    '이미 리깅된 모델이에요.',
+  ]);
 });
 
 it('knows the file of a new model that the service still lists as running', async () => {

@@ -38,7 +38,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
   }, [fresh, listed]);
 
   const model = useMemo(() => findModel(entries, contents, viewed.entryId), [entries, contents, viewed]);
-  const animationId = model?.entry.id === viewed.entryId ? viewed.animationId : null;
+  const selectedAnimationId = model?.entry.id === viewed.entryId ? viewed.animationId : null;
 
   return {
     work,
@@ -46,7 +46,7 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     entries,
     contents,
     model,
-    animationId,
+    selectedAnimationId,
     busy: run.phase === 'running',
     status: useWorkStatus(work, entries),
     historyError: failure === null ? null : { reason: failure, afterJob: run.phase === 'made' },
@@ -56,7 +56,8 @@ export function useThreeDOps({ channel, plugin }: PluginWorkspaceProps) {
     start: async (operation: ThreeDOperation): Promise<boolean> => (await work.run(offer, operation)) !== null,
     resolveDownloadUrl: (wanted: WantedFile): Promise<string | null> => work.resolveDownloadUrl(offer, wanted),
     /** Keeps the model in view, whatever is made or listed meanwhile: only the result of work on it takes its place. */
-    holdView: (isHeld: boolean) => work.holdView(isHeld && model ? { entryId: model.entry.id, animationId } : null),
+    holdView: (isHeld: boolean) =>
+      work.holdView(isHeld && model ? { entryId: model.entry.id, animationId: selectedAnimationId } : null),
     viewEntry: (entryId: string) => work.view({ entryId, animationId: null }),
     selectAnimation: (next: string | null) => work.view({ entryId: model?.entry.id ?? null, animationId: next }),
   };
