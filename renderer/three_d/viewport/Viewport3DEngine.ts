@@ -67,7 +67,7 @@ export class Viewport3DEngine {
   private readonly renderer: ReturnType<NonNullable<Viewport3DEngineOptions['createRenderer']>>;
   private readonly scene = new Scene();
   private readonly grid = createGrid();
-  private readonly fillLight = new HemisphereLight(0xffffff, 0x2a2440);
+  private readonly hemiLight = new HemisphereLight(0xffffff, 0x2a2440);
   private readonly keyLight = new DirectionalLight(0xffffff);
   private readonly rimLight = new DirectionalLight(0x8b6dff);
   private readonly modelGroup = new Group();
@@ -78,12 +78,12 @@ export class Viewport3DEngine {
   readonly camera: ViewportCamera;
   private toggles: ViewportToggles;
   private turns: boolean;
-  private isStage = false;
+  private stageMode = false;
   private singleView: ViewportCamera['place'] | null = null;
   private drag: Drag | null = null;
   private onOrientation: ((axes: OrientationAxis[]) => void) | null = null;
   private lastOrientation = { at: 0, view: -1 };
-  private frame = 0;
+  private frameId = 0;
   /** Something else than the camera has changed since the last drawing. */
   private isStale = true;
   private drawnView = -1;
@@ -106,7 +106,7 @@ export class Viewport3DEngine {
     this.camera = new ViewportCamera(width / height);
     this.grid.visible = this.toggles.grid;
     this.rimLight.position.set(-5, 3, -4);
-    this.scene.add(this.grid, this.fillLight, this.keyLight, this.rimLight, this.modelGroup);
+    this.scene.add(this.grid, this.hemiLight, this.keyLight, this.rimLight, this.modelGroup);
     this.setLighting(DEFAULT_LIGHTING);
     this.shading = new MeshShading(this.toggles.wireframe);
 
@@ -134,7 +134,7 @@ export class Viewport3DEngine {
     if (modelUrl) this.single.show(modelUrl, layoutKey);
     else this.single.setKind(model);
     this.attachInput();
-    this.frame = requestAnimationFrame(this.renderLoop);
+    this.frameId = requestAnimationFrame(this.renderLoop);
   }
 
   get surface(): HTMLCanvasElement {
@@ -142,7 +142,7 @@ export class Viewport3DEngine {
   }
 
   setModel(kind: ModelKind): void {
-    if (!this.isStage) this.single.setKind(kind);
+    if (!this.stageMode) this.single.setKind(kind);
   }
 
   setModelUrl(url?: string | null, layoutKey?: string | null): void {
@@ -152,14 +152,14 @@ export class Viewport3DEngine {
 
   setStage(assets: readonly StagedModel[] | null): void {
     if (assets) {
-      if (!this.isStage) {
+      if (!this.stageMode) {
         this.single.leave();
         this.singleView = this.camera.place;
       }
-      this.isStage = true;
+      this.stageMode = true;
       this.stage.show(assets);
-    } else if (this.isStage) {
-      this.isStage = false;
+    } else if (this.stageMode) {
+      this.stageMode = false;
       // Restores the camera of the single model, which the view of a stage may miss.
       if (this.singleView) this.camera.place = this.singleView;
       this.stage.clear();
@@ -169,7 +169,7 @@ export class Viewport3DEngine {
 
   /** Shows everything that stands there, from the same side. */
   fitStage(): void {
-    const box = this.isStage ? this.stage.bounds() : measure(this.modelGroup).box;
+    const box = this.stageMode ? this.stage.bounds() : measure(this.modelGroup).box;
     if (box.isEmpty()) return;
     const size = box.getSize(new Vector3());
     this.camera.fit(box.getCenter(new Vector3()), Math.max(size.x, size.y, size.z));
@@ -215,7 +215,7 @@ export class Viewport3DEngine {
   }
 
   setLighting({ keyIntensity, keyAzimuth, keyElevation, fillIntensity, rimIntensity }: ViewportLighting): void {
-    this.fillLight.intensity = fillIntensity;
+    this.hemiLight.intensity = fillIntensity;
     this.keyLight.intensity = keyIntensity;
     this.rimLight.intensity = rimIntensity;
     const [azimuth, elevation] = [keyAzimuth, keyElevation].map(MathUtils.degToRad) as [number, number];
@@ -240,7 +240,7 @@ export class Viewport3DEngine {
   dispose(): void {
     if (this.isDisposed) return;
     this.isDisposed = true;
-    cancelAnimationFrame(this.frame);
+    cancelAnimationFrame(this.frameId);
     this.detachInput();
     this.stage.clear();
     this.single.leave();
@@ -267,13 +267,13 @@ export class Viewport3DEngine {
     else if (this.turns && !this.single.isPlaying && !this.drag) this.camera.turn(TURN_A_FRAME);
     this.emitOrientation(false);
     // Renders only after a change: a large model would take all the time that the page has.
-    const { revision, active } = this.camera;
+    const { revision, activeCamera } = this.camera;
     if (this.isStale || this.single.isPlaying || revision !== this.drawnView) {
       this.isStale = false;
       this.drawnView = revision;
-      this.renderer.render(this.scene, active);
+      this.renderer.render(this.scene, activeCamera);
     }
-    this.frame = requestAnimationFrame(this.renderLoop);
+    this.frameId = requestAnimationFrame(this.renderLoop);
   };
 
   private emitOrientation(force: boolean): void {
@@ -306,8 +306,8 @@ export class Viewport3DEngine {
 
   private readonly onPointerDown = (event: PointerEvent) => {
     const { button, shiftKey, pointerId, clientX: x, clientY: y } = event;
-    const place = this.isStage && button === 0 && !shiftKey ? this.placeOf(event) : null;
-    const isPushing = place !== null && this.stage.grab(place, this.camera.active);
+    const place = this.stageMode && button === 0 && !shiftKey ? this.placeOf(event) : null;
+    const isPushing = place !== null && this.stage.beginStageDrag(place, this.camera.activeCamera);
     this.camera.stopAnimation();
     if (isPushing) {
       event.preventDefault();
@@ -327,7 +327,7 @@ export class Viewport3DEngine {
     else if (drag.mode === 'orbit') this.camera.orbit(dx, dy);
     else {
       const place = this.placeOf(event);
-      if (place) this.stage.push(place, this.camera.active);
+      if (place) this.stage.moveStageAsset(place, this.camera.activeCamera);
     }
   };
 

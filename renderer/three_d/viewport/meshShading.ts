@@ -55,7 +55,7 @@ export class MeshShading {
     return this.shownRoughness;
   }
 
-  register(root: Object3D): RegisteredMesh[] {
+  registerLoadedMeshes(root: Object3D): RegisteredMesh[] {
     const added: RegisteredMesh[] = [];
     root.traverse((object) => {
       const mesh = object as Mesh;

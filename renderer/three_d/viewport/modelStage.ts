@@ -43,9 +43,9 @@ export interface PointerPlace {
 /** Up to four models side by side, which can be pushed over the floor. */
 export class ModelStage {
   private readonly options: ModelStageOptions;
-  private readonly items = new Map<string, StageRuntime>();
+  private readonly stageItems = new Map<string, StageRuntime>();
   private readonly raycaster = new Raycaster();
-  private isLoading = false;
+  private stagePumpActive = false;
   private drag: { id: string; plane: Plane; start: Vector3; from: Vector; moved: boolean } | null = null;
 
   constructor(options: ModelStageOptions) {
@@ -54,46 +54,47 @@ export class ModelStage {
 
   show(assets: readonly StagedModel[]): void {
     const shown = assets.slice(0, MOST_STAGED);
-    for (const [id, runtime] of this.items) {
+    for (const [id, runtime] of this.stageItems) {
       if (shown.some((asset) => asset.id === id)) continue;
-      this.release(runtime);
-      this.items.delete(id);
+      this.disposeStageRuntime(runtime);
+      this.stageItems.delete(id);
     }
     for (const asset of shown) {
-      const known = this.items.get(asset.id);
+      const known = this.stageItems.get(asset.id);
       if (known?.asset.url === asset.url) {
         known.asset = asset;
-        applyTransform(known);
+        applyStageTransform(known);
         continue;
       }
-      if (known) this.release(known);
+      if (known) this.disposeStageRuntime(known);
       const place = { basePosition: new Vector3(), baseScale: 1 };
-      this.items.set(asset.id, { asset, layout: null, ...place, meshes: [], loading: true });
+      this.stageItems.set(asset.id, { asset, layout: null, ...place, meshes: [], loading: true });
     }
     this.options.changed();
     // The last one can go while it is being loaded.
-    if (this.items.size === 0) this.options.onLoadingChange(false);
-    void this.loadNext();
+    if (this.stageItems.size === 0) this.options.onLoadingChange(false);
+    void this.pumpStageLoads();
   }
 
   clear(): void {
     this.drag = null;
-    for (const runtime of this.items.values()) this.release(runtime);
-    this.items.clear();
+    for (const runtime of this.stageItems.values()) this.disposeStageRuntime(runtime);
+    this.stageItems.clear();
     this.options.changed();
   }
 
   /** Around the models that can be seen. */
   bounds(): Box3 {
     const all = new Box3();
-    for (const { layout, asset } of this.items.values()) if (layout && asset.visible) all.union(measure(layout).box);
+    for (const { layout, asset } of this.stageItems.values())
+      if (layout && asset.visible) all.union(measure(layout).box);
     return all;
   }
 
   /** Selects the model under the pointer; answers whether it can be pushed now. */
-  grab(pointer: PointerPlace, camera: Camera): boolean {
-    this.aim(pointer, camera);
-    const hits = [...this.items.values()].flatMap((runtime) => {
+  beginStageDrag(pointer: PointerPlace, camera: Camera): boolean {
+    this.setStagePointerRay(pointer, camera);
+    const hits = [...this.stageItems.values()].flatMap((runtime) => {
       if (!runtime.layout || !runtime.asset.visible) return [];
       const [hit] = this.raycaster.intersectObject(runtime.layout, true);
       return hit ? [{ runtime, hit }] : [];
@@ -110,10 +111,10 @@ export class ModelStage {
     return true;
   }
 
-  push(pointer: PointerPlace, camera: Camera): void {
-    const runtime = this.drag && this.items.get(this.drag.id);
+  moveStageAsset(pointer: PointerPlace, camera: Camera): void {
+    const runtime = this.drag && this.stageItems.get(this.drag.id);
     if (!this.drag || !runtime?.layout) return;
-    this.aim(pointer, camera);
+    this.setStagePointerRay(pointer, camera);
     const { plane, start, from, moved } = this.drag;
     const now = this.raycaster.ray.intersectPlane(plane, new Vector3());
     if (!now) return;
@@ -122,7 +123,7 @@ export class ModelStage {
     this.drag.moved = true;
     const position: Vector = [from[0] + dx, from[1], from[2] + dz];
     runtime.asset = { ...runtime.asset, transform: { ...runtime.asset.transform, position } };
-    applyTransform(runtime);
+    applyStageTransform(runtime);
     this.options.changed();
     this.options.onMove(runtime.asset.id, { position });
   }
@@ -131,27 +132,27 @@ export class ModelStage {
     this.drag = null;
   }
 
-  private aim({ x, y }: PointerPlace, camera: Camera): void {
+  private setStagePointerRay({ x, y }: PointerPlace, camera: Camera): void {
     camera.updateMatrixWorld();
     this.raycaster.setFromCamera(new Vector2(x, y), camera);
   }
 
   /** One after the other: each takes all the memory and time that there is. */
-  private async loadNext(): Promise<void> {
-    if (this.isLoading) return;
-    const next = [...this.items.values()].find(({ loading, layout }) => loading && !layout);
+  private async pumpStageLoads(): Promise<void> {
+    if (this.stagePumpActive) return;
+    const next = [...this.stageItems.values()].find(({ loading, layout }) => loading && !layout);
     this.options.onLoadingChange(next !== undefined);
     if (!next) return;
-    this.isLoading = true;
-    await this.load(next);
+    this.stagePumpActive = true;
+    await this.loadStageRuntime(next);
     next.loading = false;
-    this.isLoading = false;
-    if (this.items.size > 0) void this.loadNext();
+    this.stagePumpActive = false;
+    if (this.stageItems.size > 0) void this.pumpStageLoads();
   }
 
-  private async load(runtime: StageRuntime): Promise<void> {
+  private async loadStageRuntime(runtime: StageRuntime): Promise<void> {
     const { id, url } = runtime.asset;
-    const isWanted = () => this.items.get(id) === runtime;
+    const isWanted = () => this.stageItems.get(id) === runtime;
     const { group, shading, load, changed, onLoaded, onLoadError } = this.options;
     try {
       const { root, isGltf, pictures } = await load(url);
@@ -170,8 +171,8 @@ export class ModelStage {
       }
       group.add(layout);
       runtime.layout = layout;
-      runtime.meshes = shading.register(root);
-      applyTransform(runtime);
+      runtime.meshes = shading.registerLoadedMeshes(root);
+      applyStageTransform(runtime);
       refreshSkinnedSkeletons(layout);
       changed();
       if (runtime.asset.visible) onLoaded(measure(layout).box);
@@ -181,7 +182,7 @@ export class ModelStage {
     }
   }
 
-  private release(runtime: StageRuntime): void {
+  private disposeStageRuntime(runtime: StageRuntime): void {
     this.options.shading.release(runtime.meshes);
     runtime.meshes = [];
     if (!runtime.layout) return;
@@ -191,7 +192,7 @@ export class ModelStage {
   }
 }
 
-function applyTransform({ asset: { transform, visible }, layout, basePosition, baseScale }: StageRuntime): void {
+function applyStageTransform({ asset: { transform, visible }, layout, basePosition, baseScale }: StageRuntime): void {
   if (!layout) return;
   layout.position.set(...transform.position).add(basePosition);
   layout.rotation.set(...transform.rotation);

@@ -22,16 +22,16 @@ interface SingleModelOptions {
 /** Shows one model at a time, as large as the others under its layout key, standing on the floor. */
 export class SingleModel {
   private readonly options: SingleModelOptions;
-  private kind: ModelKind;
-  private url: string | null = null;
-  /** Grows with each load: what was begun under an earlier token is stale. */
-  private token = 0;
-  private layoutKey: string | null = null;
-  private lockedScale: number | null = null;
+  private lastModelKind: ModelKind;
+  private modelUrl: string | null = null;
+  /** Grows with each load: what was begun under an earlier one is stale. */
+  private loadToken = 0;
+  private lockedLayoutKey: string | null = null;
+  private lockedModelScale: number | null = null;
   private clip: { mixer: AnimationMixer; layout: Group | null; height: number; feet: Bone[] } | null = null;
 
   constructor(kind: ModelKind, options: SingleModelOptions) {
-    this.kind = kind;
+    this.lastModelKind = kind;
     this.options = options;
   }
 
@@ -40,45 +40,45 @@ export class SingleModel {
   }
 
   setKind(kind: ModelKind): void {
-    this.kind = kind;
-    if (this.url === null) this.showNone();
+    this.lastModelKind = kind;
+    if (this.modelUrl === null) this.showNone();
   }
 
   show(url: string | null | undefined, layoutKey?: string | null): void {
     if (!url) {
-      this.lockedScale = null;
-      this.layoutKey = layoutKey || null;
-      this.url = null;
-      this.token += 1;
+      this.lockedModelScale = null;
+      this.lockedLayoutKey = layoutKey || null;
+      this.modelUrl = null;
+      this.loadToken += 1;
       this.showNone();
       this.options.onLoadingChange(false);
       return;
     }
     const key = layoutKey ?? url;
-    const isOther = key !== this.layoutKey;
+    const isOther = key !== this.lockedLayoutKey;
     if (isOther) {
-      this.lockedScale = null;
-      this.layoutKey = key;
+      this.lockedModelScale = null;
+      this.lockedLayoutKey = key;
     }
-    if (url !== this.url) {
-      this.url = url;
-      void this.load(url);
+    if (url !== this.modelUrl) {
+      this.modelUrl = url;
+      void this.loadModelUrl(url);
     } else if (isOther) {
       // What is shown belonged to the model before; the address of this one is still to come.
-      this.token += 1;
-      this.clear();
+      this.loadToken += 1;
+      this.clearModel();
       this.options.onLoadingChange(true);
     }
   }
 
   /** Removes the model when a stage takes its place. */
   leave(): void {
-    this.url = null;
-    this.token += 1;
-    this.clear();
+    this.modelUrl = null;
+    this.loadToken += 1;
+    this.clearModel();
   }
 
-  clear(): void {
+  clearModel(): void {
     this.clip?.mixer.stopAllAction();
     this.clip = null;
     this.options.shading.release();
@@ -89,29 +89,29 @@ export class SingleModel {
   /** Moves the figure on; its lowest foot stays on the floor. */
   advance(seconds: number): void {
     this.clip?.mixer.update(seconds);
-    this.plantFeet();
+    this.applyFootPlant();
   }
 
   private showNone(): void {
-    this.clear();
+    this.clearModel();
     if (!this.options.fallbackToMock) return;
-    const placeholder = buildPlaceholder(this.kind);
+    const placeholder = buildPlaceholder(this.lastModelKind);
     this.options.group.add(placeholder);
-    this.options.shading.register(placeholder);
+    this.options.shading.registerLoadedMeshes(placeholder);
     this.options.changed();
   }
 
-  private async load(url: string): Promise<void> {
+  private async loadModelUrl(url: string): Promise<void> {
     const { group, shading, load, changed, nextFrame, onLoadingChange, onLoadError } = this.options;
-    this.token += 1;
-    const token = this.token;
-    const isCurrent = () => token === this.token;
+    this.loadToken += 1;
+    const token = this.loadToken;
+    const isCurrent = () => token === this.loadToken;
     const finish = () =>
       nextFrame(() => {
         if (isCurrent()) onLoadingChange(false);
       });
     onLoadingChange(true);
-    this.clear();
+    this.clearModel();
     try {
       const { root, clips, isGltf, pictures } = await load(url);
       if (!isCurrent()) {
@@ -128,18 +128,18 @@ export class SingleModel {
         refreshSkinnedSkeletons(orientation);
         this.clip = { mixer, layout: null, height: 0, feet: [] };
       } else {
-        this.lockedScale = null;
+        this.lockedModelScale = null;
       }
       group.add(layout);
-      this.lockedScale ??= scaleFor(extent);
-      this.stand(layout, this.lockedScale, isCurrent, () => {
+      this.lockedModelScale ??= scaleFor(extent);
+      this.normalizeLoadedModel(layout, this.lockedModelScale, isCurrent, () => {
         if (this.clip) {
           layout.updateWorldMatrix(true, true);
           const feet = pickLowestBones(findFootBones(root));
           Object.assign(this.clip, { layout, height: layout.position.y, feet });
-          this.plantFeet();
+          this.applyFootPlant();
         }
-        shading.register(root);
+        shading.registerLoadedMeshes(root);
         changed();
         void pictures?.then(changed);
         finish();
@@ -153,7 +153,13 @@ export class SingleModel {
   }
 
   /** Puts the model on the middle of the floor. Some can be measured only once they were drawn. */
-  private stand(layout: Group, scale: number, isCurrent: () => boolean, then: () => void, isRetry = false): void {
+  private normalizeLoadedModel(
+    layout: Group,
+    scale: number,
+    isCurrent: () => boolean,
+    then: () => void,
+    isRetry = false,
+  ): void {
     layout.scale.setScalar(scale);
     layout.position.set(0, 0, 0);
     refreshSkinnedSkeletons(layout);
@@ -162,14 +168,14 @@ export class SingleModel {
       layout.position.set(-(box.min.x + box.max.x) / 2, -box.min.y, -(box.min.z + box.max.z) / 2);
     } else if (!isRetry) {
       this.options.nextFrame(() => {
-        if (isCurrent()) this.stand(layout, scale, isCurrent, then, true);
+        if (isCurrent()) this.normalizeLoadedModel(layout, scale, isCurrent, then, true);
       });
       return;
     }
     then();
   }
 
-  private plantFeet(): void {
+  private applyFootPlant(): void {
     if (!this.clip?.layout || this.clip.feet.length === 0) return;
     const { layout, height, feet } = this.clip;
     layout.position.y = height;

@@ -339,8 +339,8 @@ it('turns the camera the short way round, and keeps away from the poles', () => 
   expect(camera.phi).toBeCloseTo(0.001);
   // What lies under the pointer follows it there, too.
   const place = () => {
-    camera.active.updateMatrixWorld();
-    return new Vector3().project(camera.active);
+    camera.activeCamera.updateMatrixWorld();
+    return new Vector3().project(camera.activeCamera);
   };
   const before = place();
   camera.pan(100, 0);

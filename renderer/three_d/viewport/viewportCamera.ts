@@ -39,10 +39,10 @@ export class ViewportCamera {
 
   constructor(aspect: number) {
     this.perspective = new PerspectiveCamera(FIELD_OF_VIEW, aspect, NEAR, FAR);
-    this.update();
+    this.updateCamera();
   }
 
-  get active(): PerspectiveCamera | OrthographicCamera {
+  get activeCamera(): PerspectiveCamera | OrthographicCamera {
     return this.isOrtho ? this.orthographic : this.perspective;
   }
 
@@ -60,25 +60,25 @@ export class ViewportCamera {
     this.stopAnimation();
     Object.assign(this, view);
     this.target.copy(target);
-    this.update();
+    this.updateCamera();
   }
 
   setAspect(aspect: number): void {
     this.perspective.aspect = aspect;
     this.perspective.updateProjectionMatrix();
-    this.update();
+    this.updateCamera();
   }
 
   orbit(dx: number, dy: number): void {
     this.isOrtho = false;
     this.theta += dx * 0.006;
     this.phi = clampPhi(this.phi - dy * 0.006);
-    this.update();
+    this.updateCamera();
   }
 
   turn(angle: number): void {
     this.theta += angle;
-    this.update();
+    this.updateCamera();
   }
 
   /** The scene follows the pointer. */
@@ -86,12 +86,12 @@ export class ViewportCamera {
     const { right, up } = this.basis();
     const distance = this.radius * 0.0016;
     this.target.addScaledVector(right, -dx * distance).addScaledVector(up, dy * distance);
-    this.update();
+    this.updateCamera();
   }
 
   zoom(deltaY: number): void {
     this.radius = MathUtils.clamp(this.radius * Math.exp(deltaY * 0.001), NEAREST, FARTHEST);
-    this.update();
+    this.updateCamera();
   }
 
   fit(centre: Vector3, extent: number): void {
@@ -100,18 +100,18 @@ export class ViewportCamera {
     const distance = Math.max(extent, 0.1) / (2 * HALF_VIEW * Math.min(1, this.perspective.aspect));
     this.radius = MathUtils.clamp(distance * FIT_MARGIN, NEAREST, FARTHEST);
     this.isOrtho = false;
-    this.update();
+    this.updateCamera();
   }
 
   /** Whether all of it can be seen. */
   shows({ min, max }: Box3): boolean {
-    const { active } = this;
-    active.updateMatrixWorld();
+    const { activeCamera } = this;
+    activeCamera.updateMatrixWorld();
     const corner = new Vector3();
     return [min.x, max.x].every((x) =>
       [min.y, max.y].every((y) =>
         [min.z, max.z].every((z) => {
-          corner.set(x, y, z).project(active);
+          corner.set(x, y, z).project(activeCamera);
           return Math.max(Math.abs(corner.x), Math.abs(corner.y), Math.abs(corner.z)) <= 1;
         }),
       ),
@@ -125,16 +125,16 @@ export class ViewportCamera {
   snap(axis: AxisId, sign: 1 | -1, now: number): void {
     const direction = new Vector3().setComponent(AXES.indexOf(axis), sign);
     this.isOrtho = true;
-    this.turnTo(Math.atan2(direction.z, direction.x), Math.acos(direction.y), now);
-    this.update();
+    this.animateTo(Math.atan2(direction.z, direction.x), Math.acos(direction.y), now);
+    this.updateCamera();
   }
 
   reset(now: number): void {
     this.radius = START.radius;
     this.target.set(...START.target);
     this.isOrtho = false;
-    this.turnTo(START.theta, START.phi, now);
-    this.update();
+    this.animateTo(START.theta, START.phi, now);
+    this.updateCamera();
   }
 
   stopAnimation(): void {
@@ -149,7 +149,7 @@ export class ViewportCamera {
     this.theta = MathUtils.lerp(theta, toTheta, eased);
     this.phi = MathUtils.lerp(phi, toPhi, eased);
     if (t >= 1) this.animation = null;
-    this.update();
+    this.updateCamera();
   }
 
   /** The six ends of the axes as they lie on the screen. */
@@ -164,7 +164,7 @@ export class ViewportCamera {
   }
 
   /** The short way round. */
-  private turnTo(theta: number, phi: number, now: number): void {
+  private animateTo(theta: number, phi: number, now: number): void {
     const turn = MathUtils.euclideanModulo(theta - this.theta + Math.PI, 2 * Math.PI) - Math.PI;
     const to = { toTheta: this.theta + turn, toPhi: clampPhi(phi) };
     this.animation = { theta: this.theta, phi: this.phi, ...to, start: now };
@@ -179,7 +179,7 @@ export class ViewportCamera {
     return { forward, right, up: right.clone().cross(forward).normalize() };
   }
 
-  private update(): void {
+  private updateCamera(): void {
     this.revision += 1;
     const { theta, phi, radius, target } = this;
     for (const camera of [this.perspective, this.orthographic]) {
