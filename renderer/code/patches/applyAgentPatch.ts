@@ -1,3 +1,5 @@
+// Changes of the code agent on their way into files: `parseUnifiedDiff` reads them, `applyUnifiedPatches` fits them into the
+// present texts, and `patchFolder` writes all or none, with a journal for the next start.
 import type { AgentPatch } from '../../agents/codeAgent/agentPatch';
 import type { ChatEdit } from '../../agents/sessions/chatMessage';
 import { failureText } from '../../ui';

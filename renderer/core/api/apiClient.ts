@@ -1,3 +1,5 @@
+// Requests to the backend: their client, whose desktop form sends them through the host. `apiRoutes` has the paths,
+// `authRetryApiClient` renews the session, and `requestOutcome` says what a failure means for paid work.
 import type { ApiFormFile as BridgeFormFile } from '../../../shared/bridge';
 import type { UiLanguage } from '../../text';
 

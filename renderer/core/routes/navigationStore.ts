@@ -1,3 +1,5 @@
+// The current screen and the ways to others. `routePaths` writes a route as an address, `useHistorySync` keeps the address bar
+// in step, and `routeAccess` says which screens need an account.
 import { create } from 'zustand';
 import type { AccountTab, AppRoute, GlobalSection, ProjectTab, WorkspaceTab } from '../appRoute';
 import { ACCOUNT_PATHS, APP_PATHS, routeForAppPath } from './appPaths';

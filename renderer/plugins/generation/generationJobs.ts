@@ -1,3 +1,5 @@
+// Generations of pictures, sounds and models: a request becomes a job here, `awaitOutcome` follows it, `keepResult` saves what
+// it has made, and `JobRecovery` finds the results of jobs that the application didn't see end.
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
 import { lookAgain } from '../../core/lookAgain';

@@ -1,3 +1,5 @@
+// The server's side of local projects: created and kept in step here, imported by `projectImportService`, and hidden from other
+// accounts by `guardedProjects` and `guardedWorkChannels`.
 import { z } from 'zod';
 import type { ApiClient } from '../../core/api/apiClient';
 import { ApiError } from '../../core/api/apiError';
