@@ -164,7 +164,7 @@ export class AgentTurn extends AgentOperation {
     data,
     ...event
   }: UnifiedAgentEvent): Promise<void> {
-    // A later run does without what comes first, unless that asks or answers something.
+    // The replay after a restart begins behind this event, so it must not be one that asks or answers something.
     const isStart = this.startEventId === null && this.lastEventId === null && !event.responseItem;
     if (isStart) this.startEventId = eventId;
     this.lastEventId = eventId ?? this.lastEventId;
@@ -191,7 +191,7 @@ export class AgentTurn extends AgentOperation {
         this.failWith(textOf(data, 'message') ?? 'The Agent request failed.', textOf(data, 'code'));
         break;
     }
-    // Words needn't be counted: a later run hears all of them again. Questions are, once they are kept.
+    // Deltas aren't noted: the next start has them replayed. Questions are noted once they are kept.
     const isNews = eventName !== 'delta' || event.responseItem || isStart;
     if (isNews && this.phase !== 'waiting_curation') this.note();
   }

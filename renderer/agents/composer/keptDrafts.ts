@@ -70,7 +70,7 @@ export async function sendDraft(conversation: string, isStored: unknown): Promis
 /** The composers that are on the screen. */
 const composers = new Map<string, (draft: KeptDraft) => void>();
 
-/** Until the answer is called, the composer of the conversation gets what can't be sent after all. */
+/** Gives a composer the drafts of its conversation that can't be sent after all. Returns the cleanup. */
 export function takeBackDrafts(conversation: string, take: (draft: KeptDraft) => void): () => void {
   composers.set(conversation, take);
   return () => {

@@ -82,8 +82,8 @@ export async function findRequest(
   });
   // Another program may have asked for the same.
   if (found.length > alike.length + 1) return null;
-  // The same was asked for twice, and one of them may not have arrived, or not be listed yet. The later one comes first: an
-  // earlier one can do with whatever it leaves, but not the other way round.
+  // Identical requests, of which some may be lost or not listed yet. The latest chooses first, since only messages after it can be
+  // its own; earlier ones get what is left.
   const later = alike.filter((other) => isLater(other, { after: sent.after, createdAt: job.audit.createdAt }));
   for (const { after } of later.sort((one, other) => (isLater(one, other) ? -1 : 1))) {
     const own = found.findLastIndex(({ workChannelMessageId }) => workChannelMessageId > after);

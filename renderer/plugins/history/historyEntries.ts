@@ -87,7 +87,7 @@ export async function deleteMediaHistoryEntry(
   context: GenerationContext,
   entryId: string,
 ): Promise<void> {
-  // What an earlier side of the project on the server has given it is its own. There its number may stand for something else.
+  // An entry from a former server project belongs to this project alone: on the present one its number may be another message's.
   const local = await mediaHistory.listEntries(context);
   const isOwn = local.some((entry) => entry.id === entryId && isLocalOnlyEntry(entry));
   const messageId = isOwn ? null : serverMessageId(entryId);

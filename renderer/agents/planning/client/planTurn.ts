@@ -50,7 +50,7 @@ export async function awaitPlanOutcome({
   const find = () => {
     while (position < log.events.length) {
       const event = log.events[position++]!;
-      // What is left of the turn before may still come, and with an answer people can have begun the next.
+      // Skips events of the turn before, and of the next one, which people can begin as soon as there is an answer.
       const turnId = event.work_channel_message_id ?? workChannelMessageId;
       if (turnId < workChannelMessageId || turnId > (answer?.work_channel_message_id ?? turnId)) continue;
       if (answered !== undefined && interactionIn(event.data) === answered) continue;

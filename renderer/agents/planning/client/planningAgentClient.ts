@@ -360,7 +360,7 @@ export class PlanningAgentClient implements PlanningAgent {
   private async isDeletedThere(context: ChatContext, refusal: unknown): Promise<boolean> {
     if (!(refusal instanceof ApiError && refusal.status === 404)) return false;
     const { projectId, planningRemoteWorkspaceId, planningWorkChannelId } = context;
-    // What only the service had has no place here that could keep another channel.
+    // A conversation that only the service had has no record here that could name another channel.
     const isKeptHere =
       planningRemoteWorkspaceId === undefined || (await this.findChannel(projectId, planningWorkChannelId));
     const workChannelId = isKeptHere ? await this.workspaceId(context) : null;

@@ -20,7 +20,7 @@ interface ChosenConversation {
   opened?: boolean;
 }
 
-/** What only the service knows may be the one that was begun here last: then people go on in their own. */
+/** The service may list a conversation that was just begun here under an id of its own: then the one here counts as the newest. */
 function newestOf(entries: readonly PlanningConversationEntry[]): string | null {
   const [newest] = entries;
   const begun = newest?.id?.startsWith('server-plan-') && entries.find(({ isUnplaced }) => isUnplaced);

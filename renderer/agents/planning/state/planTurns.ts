@@ -232,7 +232,7 @@ export class PlanTurns {
     const note = failureNote(error);
     documents.endTurn(error instanceof PlanTurnFailed);
     if (this.run !== run) {
-      // People have gone on with the answer that there was. Only the service can say that more would have come.
+      // People have gone on with an earlier answer of this turn: they are told of its end only where the service says that it failed.
       if (error instanceof PlanTurnFailed) messages.change((all) => [...all, note]);
       return true;
     }

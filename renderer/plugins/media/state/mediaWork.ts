@@ -59,7 +59,7 @@ export class MediaWork {
   constructor(
     private readonly services: Services,
     config: MediaInputConfig,
-    /** Nobody else pays for what is begun here. */
+    /** The account that pays for these generations: none is started for another one. */
     private readonly accountId: string | null,
     /** Where it is, for what is entered there. */
     place: string,

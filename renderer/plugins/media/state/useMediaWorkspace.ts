@@ -13,7 +13,7 @@ import { useMediaHistory } from './useMediaHistory';
 /** Everything behind the workspace of one media plugin. */
 export function useMediaWorkspace(config: MediaInputConfig, context: GenerationContext, hasTime?: boolean) {
   const work = mediaWorkAt(useServices(), context);
-  // Whoever leaves has seen what has failed.
+  // Failures have been seen once people leave the workspace.
   useEffect(() => work.fresh.dropFailed, [work]);
   const inputs = useMediaInputs(work.inputs);
   const history = useMediaHistory(context, work, hasTime);
