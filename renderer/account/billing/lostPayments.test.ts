@@ -133,9 +133,9 @@ describe('once the reply is lost', () => {
     expect(await end).toBe(outcome);
   });
 
-  it('records may be late, also after a failure of the service itself', async () => {
+  it.each([500, 503])('records may be late, also after a failure of the service itself (%i)', async (status) => {
     const { host, records, billing } = startBilling(pays);
-    host.replies[CONFIRM_CREDIT] = { status: 500 };
+    host.replies[CONFIRM_CREDIT] = { status, bodyText: '{"message":"The bank does not answer."}' };
     const first = endOf(billing.checkout(pack));
     await vi.advanceTimersByTimeAsync(50_000);
     Object.assign(records, { orders: [ofPack], credits: 5300 });

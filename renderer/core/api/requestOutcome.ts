@@ -21,7 +21,15 @@ export type RequestOutcome =
   | 'taken';
 
 /** Any other 4xx is a refusal, and any other 5xx a gateway's. */
-const BY_STATUS: Readonly<Record<number, RequestOutcome>> = { 408: 'unknown', 429: 'busy', 500: 'failed' };
+const BY_STATUS: Readonly<Record<number, RequestOutcome>> = {
+  408: 'unknown',
+  429: 'busy',
+  500: 'failed',
+  502: 'unknown',
+  // Gateways also say it when their connection to the service broke after the request. With a reason it is 'busy'.
+  503: 'unknown',
+  504: 'unknown',
+};
 
 const FAILED_BEFORE =
   /^ERR_(CONNECTION_REFUSED|NAME_NOT_RESOLVED|ADDRESS_UNREACHABLE|INTERNET_DISCONNECTED|TUNNEL_CONNECTION_FAILED|CERT_\w+)$/;
@@ -35,7 +43,6 @@ export function outcomeOfRequest(failure: unknown): RequestOutcome {
     const { networkCode } = Object(body) as Partial<ApiNetworkDiagnostic>;
     return FAILED_BEFORE.test(String(networkCode)) ? 'unsent' : 'unknown';
   }
-  // Gateways say it too, also when their connection to the service broke after the request. Only the service gives a reason.
   const hasReason = !(failure instanceof UnexplainedRefusal) && failure.message !== 'Service Unavailable';
   if (status === 503 && hasReason) return 'busy';
   return BY_STATUS[status] ?? (status < 500 ? 'refused' : 'unknown');
