@@ -262,7 +262,9 @@ export class AgentTurn extends AgentOperation {
 
   /** What a later run has to know to hear the rest. */
   private async record(failureCode?: string): Promise<void> {
-    if (this.isOver && !failureCode) return;
+    // A later run has to send the answers again, unless the service is known to have them.
+    const isAnswering = this.pendingInteractionId !== null && this.phase !== 'waiting_curation';
+    if ((this.isOver || isAnswering) && !failureCode) return;
     const { accountId, ...owner } = this.owner;
     await this.parts.journal?.save({
       ...owner,
@@ -295,7 +297,7 @@ export class AgentTurn extends AgentOperation {
     const isAnswered = this.answered.has(interactionId);
     if (item.responseType !== 'curation_request') {
       if (!isAnswered) await this.answerAgent(item);
-    } else if (this.done.has(interactionId)) {
+    } else if (this.done.has(interactionId) || this.pendingInteractionId === interactionId) {
       return;
     } else if (isAnswered) {
       this.done.add(interactionId);

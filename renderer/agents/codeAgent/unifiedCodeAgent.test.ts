@@ -220,8 +220,9 @@ it('is asked nothing twice in one run, also while the answer is on its way', asy
   emit(question);
   emit({ type: 'delta', data: { text: 'Do' } });
   await vi.waitFor(() => expect(told.texts).toEqual(['Do']));
-  // A start that comes now has to ask it again.
-  expect(journal.save).toHaveBeenLastCalledWith(expect.objectContaining({ answeredInteractionIds: [] }));
+  // A start that comes now has to send the answer again.
+  const waiting = { phase: 'waiting_curation', pendingInteractionId: 'i1', answeredInteractionIds: [], messageId: 'm' };
+  expect(journal.save).toHaveBeenLastCalledWith(expect.objectContaining(waiting));
   reply.open();
   await vi.waitFor(() =>
     expect(journal.save).toHaveBeenLastCalledWith(expect.objectContaining({ answeredInteractionIds: ['i1'] })),
@@ -487,6 +488,8 @@ describe('after a restart', () => {
     emit({ type: 'delta', data: { text: 'Said before the questions' } });
     emit(item('curation_request', { questions: [] }));
     if (isAnswered) {
+      // The service has told them twice, the second time while it was told their answers.
+      emit(item('curation_request', { questions: [] }));
       emit(item('history_request', { queries: [] }, { interactionId: 'i2' }));
       await vi.waitFor(() => expect(sent()).toMatchObject([{ interactionId: 'i2' }]));
     }
