@@ -143,6 +143,10 @@ it('keeps what was written before a failure, which stays whatever the service ha
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hel']));
   expect(screen.chat.streaming).toBe(true);
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Hello', 41)];
+  // The history has the answer before the stream has told all of it.
+  await act(async () => screen.chat.retryHistory());
+  await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hello']));
+  expect(screen.chat.busy).toBe(true);
   await act(async () => agent.last.end.open(Promise.reject(new PlanTurnFailed('Out of coal')) as never));
   const failure = 'Something went wrong with this turn: Out of coal';
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hello', failure]));

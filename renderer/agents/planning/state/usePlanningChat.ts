@@ -5,6 +5,7 @@ import type { ChatMessage } from '../../sessions/chatMessage';
 import type { ChatContext } from '../../sessions/chatSession';
 import type { PlanModelSelection } from '../planningAgent';
 import { planningChatAt } from './planningChats';
+import { missingIn } from './turnMessages';
 import { usePlanningDocuments } from './usePlanningDocuments';
 import { usePlanningHistory } from './usePlanningHistory';
 import { usePlanningTurns } from './usePlanningTurns';
@@ -21,7 +22,8 @@ export function usePlanningChat(
   const documents = usePlanningDocuments(chat, context, onDocumentStart);
   const { answer, notes, ...turns } = usePlanningTurns(chat, selection, history.historyBlocked);
   const messages = useMemo<readonly ChatMessage[]>(
-    () => (answer ? [...said, answer] : [...said, ...notes]),
+    // When the stream has broken off, the history may have the whole answer before the turn has ended.
+    () => [...said, ...(answer ? missingIn(said, [answer]) : notes)],
     [said, answer, notes],
   );
   const files = useMemo(() => said.flatMap((message) => (message.kind === 'files' ? message.files : [])), [said]);
