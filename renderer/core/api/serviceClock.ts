@@ -9,3 +9,6 @@ export function readServiceClock(date: string | undefined): void {
 
 /** The time at the service, or up to some seconds before: whatever it does from now on, it does later than this. */
 export const serviceNow = (): number => Date.now() + aheadMs;
+
+/** For new results: later than all that the service has made, also where this computer's clock is behind. */
+export const newestTime = (): string => new Date(Math.max(Date.now(), serviceNow())).toISOString();

@@ -1,7 +1,7 @@
+import { newestTime } from '../../core/api/serviceClock';
 import { createId } from '../../core/ids';
 import type { MediaHistoryEntry, MediaHistoryInputs } from '../../projects/model/mediaHistory';
 import type { QueueJob } from '../../projects/model/queueJob';
-import { nowIso } from '../../projects/model/recordValues';
 import { failureText } from '../../ui';
 import { OutcomeUnknown } from './generationErrors';
 import { awaitJobNews, listOpenJobs, type OpenJobStores, openJobEntry, type PluginPlace } from './openJobs';
@@ -44,7 +44,14 @@ export class FreshEntries {
   begin(inputs: MediaHistoryInputs, creditCost: number): MediaHistoryEntry {
     this.drop(({ error }) => error !== undefined);
     const id = createId('optimistic');
-    const entry: MediaHistoryEntry = { id, createdAt: nowIso(), status: 'pending', inputs, outputs: [], creditCost };
+    const entry: MediaHistoryEntry = {
+      id,
+      createdAt: newestTime(),
+      status: 'pending',
+      inputs,
+      outputs: [],
+      creditCost,
+    };
     this.list(entry);
     return entry;
   }

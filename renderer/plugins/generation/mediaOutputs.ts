@@ -1,8 +1,8 @@
+import { newestTime } from '../../core/api/serviceClock';
 import { serverKeyForPluginType } from '../../core/plugins/pluginServerKeys';
 import { rowOfPlugin } from '../../core/plugins/pluginTypes';
 import { extensionFromUrl, fileNameFromUrl, resultFileName } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import { nowIso } from '../../projects/model/recordValues';
 import { mediaInputConfigs } from '../inputs/mediaInputConfigs';
 import { isResult, messageIdOf } from './channelHistory';
 import { historyInputs } from './historyInspector';
@@ -51,7 +51,7 @@ export function resultEntry(content: unknown, messageId: string, order: OrderNot
       return url === undefined ? `${fallback}.js` : fileNameFromUrl(url, fallback);
     },
   });
-  return { origin: 'server', id: mediaEntryId(messageId), createdAt: nowIso(), inputs, outputs, creditCost };
+  return { origin: 'server', id: mediaEntryId(messageId), createdAt: newestTime(), inputs, outputs, creditCost };
 }
 
 /** A result that a channel holds, called as its files in the project are; null for any other message. */

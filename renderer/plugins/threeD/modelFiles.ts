@@ -1,8 +1,8 @@
 // What an operation on a model leaves: a model with a message of its own, or a part of the message that it began from.
 import { z } from 'zod';
+import { newestTime } from '../../core/api/serviceClock';
 import { fileNameFromUrl } from '../../projects/model/files/fileNames';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
-import { nowIso } from '../../projects/model/recordValues';
 import { normalizedFormat, resolveResultUrlForFormat } from './resultUrl';
 import type { ThreeDHistoryContent } from './threeDRecords';
 
@@ -124,7 +124,7 @@ export function modelEntry(
   return {
     id: modelEntryId(messageId),
     origin: 'server',
-    createdAt: nowIso(),
+    createdAt: newestTime(),
     creditCost,
     inputs: { ...inputs, dropdowns: {}, curation: {} },
     outputs: [{ ...modelOutput(messageId, name, url), ...(picture && { thumbnailUrl: picture }) }],

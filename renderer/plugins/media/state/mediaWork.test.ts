@@ -1,4 +1,5 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { readServiceClock } from '../../../core/api/serviceClock';
 import type { AppServices } from '../../../core/services';
 import { SessionStore } from '../../../core/sessionStore';
 import { gate } from '../../../core/testing/gate';
@@ -121,6 +122,16 @@ it('has the references of a result at once, for whoever reuses it before the ser
   await vi.waitFor(() => expect(work.state.getState().entries).toEqual([made]));
   kept.open({ isKept: true, entry: saved });
   await vi.waitFor(() => expect(work.state.getState().entries).toEqual([saved]));
+});
+
+it('comes before what the service made earlier, also where this computer’s clock is a day behind', () => {
+  const { work, inputs, plugin } = startWork('image.artwork');
+  const earlier = new Date(Date.now() + 86_400_000);
+  readServiceClock(new Date(earlier.getTime() + 5000).toUTCString());
+  onTestFinished(() => readServiceClock(new Date().toUTCString()));
+  inputs.setPrompt('A sword');
+  work.start(plugin);
+  expect(work.state.getState().entries[0]!.createdAt > earlier.toISOString()).toBe(true);
 });
 
 it('is free as soon as people cancel at a question, and shows nothing of that sheet again', async () => {
