@@ -147,6 +147,15 @@ describe('a code folder', () => {
     expect(await fs.readFile('/game/a.gd')).toBe('edited');
   });
 
+  it('goes on saying that a file could not be saved when the explorer is read again', async () => {
+    const { folder, type } = await openFolder({ 'a.gd': 'a' });
+    type('a.gd', 'edited');
+    vi.spyOn(fs, 'writeFile').mockRejectedValueOnce(new Error('ENOSPC: no space left on device'));
+    await folder.save('/game/a.gd');
+    await folder.refresh();
+    expect([...folder.saving.state.getState().keys()]).toEqual(['/game/a.gd']);
+  });
+
   it('shows a picture as it is now', async () => {
     const draw = async (content: string) => {
       await scopedFs.writeTextFile('/game/a.png', content);

@@ -69,6 +69,8 @@ export class OpenCodeFolder {
   readonly unread = new Question<unknown, UnreadAnswer | 'later'>('later');
   private unsaved: ReadonlySet<string> = new Set();
   private hasRestored = false;
+  /** Its folder could not be read the last time. */
+  private isAway = false;
   private rereading: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -144,7 +146,8 @@ export class OpenCodeFolder {
       texts.state.subscribe(rememberTabs),
       tree.state.subscribe(({ phase, tree }, before) => {
         if (phase !== before.phase && phase !== 'loading') restore();
-        if (phase !== before.phase && phase === 'ready') this.goOn();
+        if (phase === 'failed') this.isAway = true;
+        if (phase === 'ready' && this.isAway) this.goOn();
         // Every new tree may mean changed files; without one they are gone.
         if (tree !== before.tree || phase === 'failed') this.rereadSoon();
       }),
@@ -278,6 +281,7 @@ export class OpenCodeFolder {
 
   /** The folder is back: clears the failures that came of its absence. */
   private goOn(): void {
+    this.isAway = false;
     this.terminals.goOn();
     for (const id of this.saving.state.getState().keys()) this.saving.forget(id);
   }
