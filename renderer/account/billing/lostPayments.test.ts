@@ -166,11 +166,13 @@ describe('once the reply is lost', () => {
     expect(await end).toBe(NO_RECORD);
   });
 
-  it('nothing is looked for that was never sent', async () => {
+  it('nothing is looked for that was never sent, or that the service had no time for', async () => {
     const { host, billing, journal } = startBilling(signs);
     const networkCode = 'ERR_CONNECTION_REFUSED';
     host.replies[ENROLL] = { ...LOST, diagnostic: { networkCode } };
     await expect(billing.checkout(plan)).rejects.toThrow(networkCode);
+    host.replies[ENROLL] = { status: 429, bodyText: '{"message":"Too many requests."}' };
+    await expect(billing.checkout(plan)).rejects.toThrow('Too many requests.');
     expect(journal()).toEqual([]);
   });
 

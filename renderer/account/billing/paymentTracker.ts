@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../core/api/apiClient';
-import { mayHaveArrived, outcomeOfRequest } from '../../core/api/requestOutcome';
+import { ApiError } from '../../core/api/apiError';
+import { mayHaveArrived } from '../../core/api/requestOutcome';
 import { serviceNow } from '../../core/api/serviceClock';
 import { readCreditBalance } from '../credits/httpCreditService';
 import { readPaymentsAround, readSubscription } from './billingReads';
@@ -68,8 +69,7 @@ export class PaymentTracker {
     } catch (error) {
       if (mayHaveArrived(error)) return this.settle(payment, signal);
       // The money may have gone before the service gave up, and its records soon tell.
-      const isDoubtful = ['failed', 'busy'].includes(outcomeOfRequest(error));
-      if (isDoubtful) return this.settle(payment, signal, LATE_RECORDS_MS);
+      if (error instanceof ApiError && error.status >= 500) return this.settle(payment, signal, LATE_RECORDS_MS);
       await this.journal.remove(payment.accountId);
       throw error;
     }
