@@ -1,14 +1,14 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Button, ContentState, isSubmitEnter } from '../../../ui';
 import { ProjectDetailsFields } from '../hooks/ProjectDetailsFields';
 import type { ProjectDetails } from '../hooks/projectDetails';
 import { type SaveProjectDetails, useProjectDetailsSubmit } from '../hooks/useProjectDetailsSubmit';
 
 interface ProjectSettingsPageProps {
-  initial: ProjectDetails;
+  details: ProjectDetails;
+  onChange: (details: ProjectDetails) => void;
   labels: Record<'title' | 'subtitle' | 'name' | 'description' | 'save' | 'saving', string>;
   save: SaveProjectDetails;
-  onChange?: (details: ProjectDetails) => void;
   /** More fields of the form. */
   extension?: ReactNode;
   /** What came of the last save. */
@@ -20,16 +20,15 @@ interface ProjectSettingsPageProps {
 
 /** The frame of a project's settings: a form for its details, and what else can be done with the project. */
 export function ProjectSettingsPage({
-  initial,
+  details,
+  onChange,
   labels,
   save,
-  onChange,
   extension,
   feedback,
   actions,
   externalBusy = false,
 }: ProjectSettingsPageProps) {
-  const [details, setDetails] = useState(initial);
   const { submit, busy: saving, error } = useProjectDetailsSubmit(save);
   const busy = saving || externalBusy;
   const send = () => {
@@ -58,10 +57,7 @@ export function ProjectSettingsPage({
         >
           <ProjectDetailsFields
             value={details}
-            onChange={(changed) => {
-              setDetails(changed);
-              onChange?.(changed);
-            }}
+            onChange={onChange}
             labels={{ name: labels.name, description: labels.description }}
             disabled={busy}
           />

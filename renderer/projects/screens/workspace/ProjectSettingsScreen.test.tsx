@@ -21,19 +21,20 @@ async function openSettings() {
   const project = await app.addStored('Sky', { remoteProjectId: 7, remoteAccountId: 'ann' });
   const services = { ...app, projectSync: app.sync, projectConnection: {} };
   // The record given to the screen stays the earlier one, as it does while the project is read again.
-  const show = (given: Project) =>
-    render(
-      <ServicesProvider services={services as unknown as AppServices}>
-        <ProjectSettingsScreen project={given} />
-      </ServicesProvider>,
-    );
-  const { unmount } = show(project);
+  const page = (given: Project) => (
+    <ServicesProvider services={services as unknown as AppServices}>
+      <ProjectSettingsScreen project={given} />
+    </ServicesProvider>
+  );
+  const { unmount, rerender } = render(page(project));
+  const latest = async () => (await app.stored.projects.getById(project.id)) ?? project;
   const user = userEvent.setup();
   return {
     ...app,
+    readAgain: async () => rerender(page(await latest())),
     comeBack: async () => {
       unmount();
-      show((await app.stored.projects.getById(project.id)) ?? project);
+      render(page(await latest()));
     },
     user,
     project,
@@ -70,11 +71,14 @@ it('keeps a change that the server refuses, and sends it again until the server 
 });
 
 it('leaves alone what was changed on another computer meanwhile', async () => {
-  const { user, name, save, saved, stored, comeBack, project } = await openSettings();
-  await user.type(name, ' II');
+  const { user, name, save, saved, stored, readAgain, comeBack, project } = await openSettings();
   await stored.projects.save({ ...project, description: 'Theirs' });
-  await save();
-  await waitFor(async () => expect(await saved()).toMatchObject({ name: 'Sky II', description: 'Theirs' }));
+  for (const longerName of ['Sky!', 'Sky!!']) {
+    await user.type(name, '!');
+    await save();
+    await waitFor(async () => expect(await saved()).toMatchObject({ name: longerName, description: 'Theirs' }));
+    await readAgain();
+  }
 
   await user.click(screen.getByRole('checkbox'));
   await stored.projects.save({ ...project, name: 'Their name' });

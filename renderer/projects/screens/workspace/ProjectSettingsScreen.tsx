@@ -18,7 +18,7 @@ export function ProjectSettingsScreen({ project }: { project: Project }) {
 
   return (
     <ProjectSettingsPage
-      initial={settings.initial}
+      details={settings.details}
       onChange={settings.keepDraft}
       labels={{
         title: text('Project settings'),

@@ -120,7 +120,7 @@ export function useProjectSettings(given: Project) {
   };
 
   return {
-    initial: { name, description },
+    details: { name, description },
     keepDraft,
     save,
     retrySync: () => run(pushAgain),
