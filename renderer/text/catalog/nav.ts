@@ -10,7 +10,6 @@ export const nav = {
   queue: ['Queue', '작업 현황', 'File d’attente'],
   settings: ['Settings', '설정', 'Paramètres'],
   skipToContent: ['Skip to the content', '본문으로 건너뛰기', 'Aller au contenu'],
-  goToHome: ['Go to Home', '홈으로 이동', 'Aller à l’accueil'],
   expandSidebar: ['Expand sidebar', '사이드바 펼치기', 'Développer la barre latérale'],
   collapseSidebar: ['Collapse sidebar', '사이드바 접기', 'Réduire la barre latérale'],
   comingLater: ['{{label}} (coming later)', '{{label}} (출시 예정)', '{{label}} (à venir)'],
