@@ -23,7 +23,8 @@ export async function lookAgain<Found>(
           stopListening?.();
           resolve();
         };
-        const timer = setTimeout(goOn, end - performance.now());
+        // Timers drop fractions of a millisecond: one that fires too early would poll twice.
+        const timer = setTimeout(goOn, Math.ceil(end - performance.now()));
         const stopListening = onNews?.(goOn);
       });
       const found = await look().catch(() => null);
