@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { drawPng } from '../renderer/sprite/testing/writeApng';
 import { artFile } from '../service/generation/art';
@@ -335,19 +335,18 @@ it('takes a picture from another plugin, and makes a model from what people have
   await page.getByRole('img', { name: /\.png$/ }).waitFor();
   await waitFor(() => generate().isEnabled(), 'the button');
   await control.clearRequests();
+  const newest = history()[0]?.id;
   await generate().click();
   const [sent] = await control.waitForRequests('POST /plugins/3d-generator');
   const sha256 = createHash('sha256').update(retouched).digest('hex');
   expect(sent?.parts?.find(({ name }) => name === 'image')).toMatchObject({ sha256 });
-  await finished();
+  await waitFor(() => history()[0]?.id !== newest, 'the saved model');
 });
 
 it('shows and copies a model as another program has left it, and never writes into its file', async () => {
   const { page, control } = app;
   await shown();
-  const newest = () => join(folder, '3d', history()[0]?.outputs[0]?.localPath?.replace(/^.*[\\/]/, '') ?? '');
-  await waitFor(() => existsSync(newest()) && newest().endsWith('.glb'), 'the saved model');
-  const file = newest();
+  const file = join(folder, '3d', basename(history()[0]!.outputs[0]!.localPath!));
   const retouched = readFileSync(artFile('models/treasure-chest.glb'));
   const copies = join(app.folder, 'copies');
   mkdirSync(copies);
