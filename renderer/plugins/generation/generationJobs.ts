@@ -203,8 +203,9 @@ export class RunningJob {
     const category = serverCategoryOf(this.context);
     return newestMessageId(this.ports.api, remoteProjectId, category).catch((failure: unknown) => {
       if (!(failure instanceof ApiError) || failure.status === 404) return null;
-      // Over this connection the request might arrive without its answer, and nobody would find what was paid for.
-      if (failure.code !== undefined && failure.code !== 'TIMEOUT') throw failure;
+      // The service is out of reach, or down behind its gateway: the request might arrive without its answer, and nobody would
+      // find what was paid for.
+      if ([0, 502, 503].includes(failure.status) && failure.code !== 'TIMEOUT') throw failure;
       return this.newestKnownMessageId();
     });
   }

@@ -324,7 +324,7 @@ describe('a request whose answer is lost', () => {
   });
 
   it.each([
-    ['refused to', () => 503],
+    ['failed to', () => 500],
     [
       'took too long to',
       () => {
@@ -342,9 +342,12 @@ describe('a request whose answer is lost', () => {
     expect(await latestJob()).toMatchObject({ status: 'running', result: { requestMessageId: 40 } });
   });
 
-  it('is never sent while the service gives no answers', async () => {
-    app.server.on('GET', PROJECT_HISTORY, lost);
-    await expect(generate()).rejects.toMatchObject({ code: 'NETWORK_ERROR' });
+  it.each([
+    ['can not be reached', lost],
+    ['is down for maintenance', () => 503],
+  ])('is never sent while the service %s', async (_what, answer) => {
+    app.server.on('GET', PROJECT_HISTORY, answer);
+    await expect(generate()).rejects.toMatchObject({ name: 'ApiError' });
     expect(app.server.to(ART)).toEqual([]);
     expect(await latestJob()).toMatchObject({ status: 'failed' });
   });
