@@ -17,7 +17,9 @@ export async function sendUntilAnswered<T>(send: (attempt: number) => Promise<T>
     try {
       return await send(attempt);
     } catch (error) {
-      if (!WORTH_ANOTHER_TRY.includes(outcomeOfRequest(error))) throw error;
+      // Any other error comes from this computer, and comes again.
+      const isPassing = error instanceof ApiError && WORTH_ANOTHER_TRY.includes(outcomeOfRequest(error));
+      if (!isPassing) throw error;
       await backoff.wait();
       if (!isWanted()) throw error;
     }

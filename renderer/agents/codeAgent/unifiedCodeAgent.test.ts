@@ -367,6 +367,15 @@ it('answers again for as long as the line is cut, and knows when its first answe
   expect(sent()[5]).toEqual(sent()[1]);
 });
 
+it('fails at once when what the agent has asked for can not be sent at all', async () => {
+  const { outcome } = await startedTurn();
+  server.on('POST', '/agent', () => {
+    throw new Error('The file has changed.');
+  });
+  emit(item('history_request', { queries: [] }));
+  expect(await outcome()).toEqual({ status: 'error', text: 'The file has changed.' });
+});
+
 it('writes down when a turn began at the service, whatever this computer’s clock says', async () => {
   const there = Date.now() - 86_400_000;
   readServiceClock(new Date(there).toUTCString());
