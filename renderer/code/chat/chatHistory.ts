@@ -20,7 +20,7 @@ export class ChatHistory {
   /** A queued write: it takes along whatever is said until it begins. */
   private nextWrite: Promise<boolean> | null = null;
   /** As they were last read or saved. The project may have more by now, which others have said on another computer. */
-  private base: readonly ChatSession[] = [];
+  private base: readonly ChatSession[];
 
   constructor(
     private readonly store: ChatSessionStore,
@@ -28,12 +28,12 @@ export class ChatHistory {
     private readonly createSession: () => ChatSession,
   ) {
     const session = createSession();
-    this.state = createStore<Chats>(() => ({ phase: 'reading', sessions: [session], activeId: session.id }));
+    this.base = [session];
+    this.state = createStore<Chats>(() => ({ phase: 'reading', sessions: this.base, activeId: session.id }));
   }
 
   /** Reads the stored chats again: another program, or another account, may have gone on with them. */
   async read(): Promise<void> {
-    const { sessions: before } = this.state.getState();
     // The store keeps what it can't read now beside what is said from here on.
     const stored = await this.store.load(this.context).catch((error: unknown) => {
       console.warn('Could not load saved chat sessions.', error);
@@ -44,11 +44,12 @@ export class ChatHistory {
     const find = (wanted?: string) => sessions.find(({ id }) => id === wanted);
     // The conversation that is open here stays, whichever one is open on another computer.
     const shown = find(now.activeId) ?? find(stored?.activeSessionId) ?? sessions.at(-1);
-    const isUntouched = now.sessions === before;
-    if (shown && isUntouched) this.base = sessions;
-    this.state.setState({ phase: 'ready', ...(shown && isUntouched && { sessions, activeId: shown.id }) });
+    // What the disk hasn't taken yet stays.
+    const isSaved = now.sessions === this.base;
+    if (shown && isSaved) this.base = sessions;
+    this.state.setState({ phase: 'ready', ...(shown && isSaved && { sessions, activeId: shown.id }) });
     // What is written for a new session has to find it again.
-    if (!shown || !isUntouched) void this.keep();
+    if (!shown || !isSaved) void this.keep();
   }
 
   get active(): ChatSession {

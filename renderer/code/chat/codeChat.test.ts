@@ -135,6 +135,21 @@ describe('a turn', () => {
     expect(chat.history.active.messages.map(({ text }) => text)).toEqual(['Jump?', 'Press space.']);
   });
 
+  it('has its answer when people come back before the disk has taken it', async () => {
+    const { chat, close } = await openChat();
+    const turn = await ask(chat, 'Jump?');
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    vi.spyOn(store, 'save').mockResolvedValueOnce(false);
+    const isKept = turn.onOutcome(answered('Press space.'));
+    close();
+    chat.open();
+    await vi.advanceTimersByTimeAsync(5000);
+    await isKept;
+    expect(chat.history.active.messages.map(({ text }) => text)).toEqual(['Jump?', 'Press space.']);
+    expect(await keptTexts()).toEqual(['Jump?', 'Press space.']);
+  });
+
   it('asks nothing of the service while the project cannot keep the question', async () => {
     const { chat } = await openChat();
     vi.spyOn(store, 'save').mockResolvedValueOnce(false);
