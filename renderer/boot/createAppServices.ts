@@ -1,6 +1,6 @@
 // The composition root: builds every service of the page once, and is the only place that does.
 import { BillingService } from '../account/billing/billingService';
-import { DesktopPaymentAuthorizer, noPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
+import { DesktopPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
 import { PaymentJournal } from '../account/billing/paymentJournal';
 import { PaymentTracker } from '../account/billing/paymentTracker';
 import { AppSettingsService } from '../account/settings/appSettingsService';
@@ -85,7 +85,7 @@ export function createAppServices(
   const billing = hasBackend
     ? new BillingService({
         api: apiClient,
-        authorizer: withoutHost ? noPaymentAuthorizer : new DesktopPaymentAuthorizer(config.quorvelWebUrl),
+        authorizer: withoutHost ? withoutHost.noPaymentAuthorizer : new DesktopPaymentAuthorizer(config.quorvelWebUrl),
         payments: new PaymentTracker(apiClient, new PaymentJournal(createPaymentFile(scopedFs))),
         onChanged: () => auth.invalidateBillingCache?.(),
       })

@@ -4,18 +4,17 @@ import type { AuthService } from '../account/auth/authService';
 import { AuthSessionStore } from '../account/auth/authSessionStore';
 import { BrowserSignIn } from '../account/auth/browserSignIn';
 import { HttpAuthService } from '../account/auth/httpAuthService';
-import { BrowserLoginWindowController, DesktopLoginWindowController } from '../account/auth/loginWindow';
+import { DesktopLoginWindowController } from '../account/auth/loginWindow';
 import { memberIds } from '../account/auth/memberIds';
 import { MemberPlan } from '../account/auth/memberPlan';
 import { MemberSession } from '../account/auth/memberSession';
-import { DesktopAuthCallbackClient, pastedCodesOnly } from '../account/auth/nativeAuthCallbackClient';
+import { DesktopAuthCallbackClient } from '../account/auth/nativeAuthCallbackClient';
 import type { CreditService } from '../account/credits/creditService';
 import { HttpCreditService } from '../account/credits/httpCreditService';
 import type { ApiClient } from '../core/api/apiClient';
 import { ApiRoutes, authRetrySkipPaths } from '../core/api/apiRoutes';
 import { AuthRetryApiClient } from '../core/api/authRetryApiClient';
 import { DesktopApiClient } from '../core/api/desktopApiClient';
-import { FetchApiClient } from '../core/api/fetchApiClient';
 import { invokeApi } from '../core/desktopBridge';
 import { endSession } from '../core/guards/sessionEnd';
 import type { RuntimeConfig } from '../core/runtimeConfig';
@@ -54,7 +53,7 @@ function createHttpServices({ withoutHost, config, apiClient, onSessionExpired }
 
   // The cookies are the host's, or the browser's: neither transport needs a token.
   const ownTransport = () =>
-    withoutHost ? new FetchApiClient(config.apiBaseUrl, async () => null) : new DesktopApiClient();
+    withoutHost ? new withoutHost.FetchApiClient(config.apiBaseUrl, async () => null) : new DesktopApiClient();
   const transport = apiClient ?? ownTransport();
   const client = new AuthRetryApiClient(transport, {
     onAuthFailure: () => {
@@ -70,7 +69,7 @@ function createHttpServices({ withoutHost, config, apiClient, onSessionExpired }
   const member = new MemberSession(client, session, async () => {
     if (!withoutHost) await invokeApi('clearSession');
   });
-  const codes = withoutHost ? pastedCodesOnly : new DesktopAuthCallbackClient();
+  const codes = withoutHost ? withoutHost.pastedCodesOnly : new DesktopAuthCallbackClient();
   return {
     auth: new HttpAuthService({
       api: client,
@@ -78,7 +77,7 @@ function createHttpServices({ withoutHost, config, apiClient, onSessionExpired }
       member,
       plan: new MemberPlan(client, session),
       browserSignIn: new BrowserSignIn(client, session, member, codes, bump),
-      loginWindow: withoutHost ? new BrowserLoginWindowController() : new DesktopLoginWindowController(),
+      loginWindow: withoutHost ? new withoutHost.BrowserLoginWindowController() : new DesktopLoginWindowController(),
       onAuthChanged: bump,
     }),
     credits: new HttpCreditService(client, session),
@@ -92,6 +91,6 @@ function createMockServices(withoutHost: WithoutHost, { apiBaseUrl }: RuntimeCon
   return {
     auth,
     credits: new withoutHost.MockCreditService(),
-    apiClient: new FetchApiClient(apiBaseUrl, async () => (await auth.getSession())?.accessToken),
+    apiClient: new withoutHost.FetchApiClient(apiBaseUrl, async () => (await auth.getSession())?.accessToken),
   };
 }

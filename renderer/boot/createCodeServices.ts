@@ -1,8 +1,8 @@
-import { DesktopCodeWorkbench, UnavailableCodeWorkbench } from '../code/services/codeWorkbench';
+import { DesktopCodeWorkbench } from '../code/services/codeWorkbench';
 import { CodeWorkspaceStateStore } from '../code/services/codeWorkspaceStateStore';
 import { DesktopExplorerFileSystem } from '../code/services/desktopExplorerFileSystem';
 import { DesktopTerminal } from '../code/services/desktopTerminal';
-import { DesktopLanguageServerService, UnavailableLanguageServerService } from '../code/services/languageServerService';
+import { DesktopLanguageServerService } from '../code/services/languageServerService';
 import { loadOnUse } from '../core/loadOnUse';
 import type { AppServices } from '../core/services';
 import type { WithoutHost } from '../withoutHost';
@@ -25,8 +25,10 @@ export function createCodeServices({ withoutHost, scopedFs, projects }: Parts): 
     codeWorkspaceState: withoutHost
       ? new withoutHost.MemoryCodeWorkspaceState()
       : new CodeWorkspaceStateStore(scopedFs, projects),
-    codeWorkbench: withoutHost ? new UnavailableCodeWorkbench() : new DesktopCodeWorkbench(),
-    languageServer: withoutHost ? new UnavailableLanguageServerService() : new DesktopLanguageServerService(),
+    codeWorkbench: withoutHost ? new withoutHost.UnavailableCodeWorkbench() : new DesktopCodeWorkbench(),
+    languageServer: withoutHost
+      ? new withoutHost.UnavailableLanguageServerService()
+      : new DesktopLanguageServerService(),
     codeGraph: loadOnUse(async () => {
       const { CodeGraphBuilder, CodeGraphCache } = await import('../code/graph');
       return new CodeGraphBuilder(fileSystemForRoot, new CodeGraphCache(scopedFs, projects));

@@ -16,6 +16,7 @@ import {
 import { MockScopedFileSystem } from './mockScopedFileSystem';
 import { LocalStorageProjectsStore, PersistedMockProjectRepository } from './persistedMockProjectRepository';
 
+export { FetchApiClient } from './fetchApiClient';
 export { MemoryChatSessionStore } from './memoryChatSessionStore';
 export { MemoryCodeWorkspaceState } from './memoryCodeWorkspaceState';
 export { MemoryExplorerFileSystem } from './memoryExplorerFileSystem';
@@ -25,6 +26,13 @@ export { MockCreditService } from './mockCreditService';
 export { MockMediaGenerationService } from './mockMediaGenerationService';
 export { MockThreeDGenerationService } from './mockThreeDGenerationService';
 export { SimulatedTerminal } from './simulatedTerminal';
+export {
+  BrowserLoginWindowController,
+  noPaymentAuthorizer,
+  pastedCodesOnly,
+  UnavailableCodeWorkbench,
+  UnavailableLanguageServerService,
+} from './unavailable';
 
 export type WithoutHost = typeof import('.');
 

@@ -1,9 +1,8 @@
 import type { LoginWindowArgs, LoginWindowResult } from '../../../shared/bridge';
 import { invokeApi } from '../../core/desktopBridge';
-import { openExternalUrl } from '../../core/routes/openExternalUrl';
 import { getCurrentLanguage } from '../../text';
 
-type LoginPage = Required<Omit<LoginWindowArgs, 'locale'>>;
+export type LoginPage = Required<Omit<LoginWindowArgs, 'locale'>>;
 
 export interface LoginWindowController {
   /** Ends when the window is gone; `completed` says whether it reached a page that shows success. */
@@ -14,12 +13,5 @@ export interface LoginWindowController {
 export class DesktopLoginWindowController implements LoginWindowController {
   open(page: LoginPage): Promise<LoginWindowResult> {
     return invokeApi('openLoginWindow', { ...page, locale: getCurrentLanguage() });
-  }
-}
-
-export class BrowserLoginWindowController implements LoginWindowController {
-  async open({ url }: LoginPage): Promise<LoginWindowResult> {
-    openExternalUrl(url);
-    return { completed: false };
   }
 }

@@ -22,10 +22,3 @@ export class DesktopAuthCallbackClient implements NativeAuthCallbackClient {
     await invokeApi('cancelNativeCallback');
   }
 }
-
-/** Without a host the browser shows the code, and the person pastes it. */
-export const pastedCodesOnly: NativeAuthCallbackClient = {
-  start: async () => null,
-  wait: async () => null,
-  cancel: async () => {},
-};

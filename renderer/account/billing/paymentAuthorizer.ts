@@ -53,11 +53,3 @@ export class DesktopPaymentAuthorizer implements PaymentAuthorizer {
     return `${this.webBase.replace(/\/$/, '')}/checkout/native?${query}`;
   }
 }
-
-/** Without a host nothing can bring a payment's result back. */
-export const noPaymentAuthorizer: PaymentAuthorizer = {
-  authorize: async () => {
-    throw new Error('Payment authorization requires the desktop app.');
-  },
-  cancel: async () => {},
-};

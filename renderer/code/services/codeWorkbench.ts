@@ -11,13 +11,3 @@ export class DesktopCodeWorkbench implements CodeWorkbench {
     return { launched, error };
   }
 }
-
-export class UnavailableCodeWorkbench implements CodeWorkbench {
-  async status() {
-    return { available: false, path: null };
-  }
-
-  async launch() {
-    return { launched: false, error: 'QUORVEL Code workbench is not available in this build.' };
-  }
-}

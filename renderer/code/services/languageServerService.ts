@@ -25,23 +25,3 @@ export class DesktopLanguageServerService implements LanguageServerService {
     await invokeLanguageServer('stop', { sessionKey: keyOf(session) });
   }
 }
-
-export class UnavailableLanguageServerService implements LanguageServerService {
-  async status(): Promise<LanguageServerStatus> {
-    return {
-      godot: { available: false, binary: null, expected_version: '4.x' },
-      csharp: { available: false, omnisharp_root: null },
-    };
-  }
-
-  async startSession(): Promise<LanguageServerStartResult> {
-    return {
-      started: false,
-      websocketUrl: null,
-      degraded: true,
-      error: 'Language servers are available only in the desktop application with its language runtimes.',
-    };
-  }
-
-  async stopSession(): Promise<void> {}
-}

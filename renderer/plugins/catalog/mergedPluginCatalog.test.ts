@@ -2,9 +2,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { ApiClient, ResponseSchema } from '../../core/api/apiClient';
 import { AuthRetryApiClient } from '../../core/api/authRetryApiClient';
-import { FetchApiClient } from '../../core/api/fetchApiClient';
 import { SessionStore } from '../../core/sessionStore';
 import type { PluginDefinition } from '../../projects/model/pluginDefinition';
+import { FetchApiClient } from '../../withoutHost/fetchApiClient';
 import { BuiltinPluginRepository } from './builtinPluginRepository';
 import { MergedPluginCatalog } from './mergedPluginCatalog';
 

@@ -1,11 +1,11 @@
-import { createLocaleCatalogClient, fetchLocaleLoader, type LocaleCatalogClient } from '../../text';
-import type { RequestOptions } from './apiClient';
-import { ApiError } from './apiError';
-import { abortErrorCode, normalizeApiPath, requestTimeoutFor, toFormData } from './http';
-import { createRequestScope, type RequestScope } from './requestScope';
-import { TransportClient, type TransportReply, type TransportRequest } from './transportClient';
+import type { RequestOptions } from '../core/api/apiClient';
+import { ApiError } from '../core/api/apiError';
+import { abortErrorCode, normalizeApiPath, requestTimeoutFor, toFormData } from '../core/api/http';
+import { createRequestScope, type RequestScope } from '../core/api/requestScope';
+import { TransportClient, type TransportReply, type TransportRequest } from '../core/api/transportClient';
+import { createLocaleCatalogClient, fetchLocaleLoader, type LocaleCatalogClient } from '../text';
 
-/** Sends requests from the page itself: the transport outside the desktop shell. */
+/** Sends requests from the page itself. */
 export class FetchApiClient extends TransportClient {
   protected readonly locales: LocaleCatalogClient;
   private readonly baseUrl: string;
