@@ -182,6 +182,16 @@ describe('the text', { timeout: 60_000 }, () => {
     expect(contentOf('a.cs')).toMatch(/^one\ntwo\?$/);
   });
 
+  it('keeps the cursor in its line when a formatter has indented a long file anew', async () => {
+    const indentedBy = (tab: string) => `one\n${tab}two\n`.repeat(1500);
+    const { editor } = await openEditor({ 'a.cs': indentedBy('\t') });
+    act(() => editor.setPosition({ lineNumber: 500, column: 2 }));
+    act(() => texts.change('/game/a.cs', indentedBy('    ')));
+    expect(editor.getPosition()).toMatchObject({ lineNumber: 500, column: 5 });
+    act(() => editor.trigger('keyboard', 'undo', null));
+    expect(contentOf('a.cs')).toBe(indentedBy('\t'));
+  });
+
   it('keeps the line ends of a mixed file when somebody types in one line', async () => {
     const { editor } = await openEditor({ 'a.gd': 'one\r\ntwo\nthree\r\n' });
     act(() => editor.setPosition({ lineNumber: 2, column: 1 }));

@@ -246,6 +246,11 @@ const givenText = (model: TextModel, text: string): GivenText => ({
   hasOneEnd: hasOneLineEnd(text),
 });
 
+/** Of more the editor makes a single one, in which the cursor loses its line. */
+const MOST_EDITS_AT_ONCE = 999;
+/** With more, as in a large table whose every row has changed, a single one is quicker by seconds. */
+const MOST_EDITS = 20_000;
+
 function replaceText(held: Extract<Held, { by: 'editor' }>, text: string): void {
   const { monaco, model } = held;
   const { EndOfLinePreference, EndOfLineSequence } = monaco.editor;
@@ -255,12 +260,13 @@ function replaceText(held: Extract<Held, { by: 'editor' }>, text: string): void 
   model.pushStackElement();
   if (firstEnd !== model.getEOL()) model.pushEOL(EndOfLineSequence[firstEnd === '\n' ? 'LF' : 'CRLF']);
   if (before !== after) {
-    const edits = lineEdits(before.split('\n'), after.split('\n'));
-    model.pushEditOperations(
-      null,
-      edits.map(({ from, to, text }) => ({ range: monaco.Range.fromPositions(from, to), text })),
-      () => null,
-    );
+    const edits = lineEdits(before.split('\n'), after.split('\n')).map(({ from, to, text }) => ({
+      range: monaco.Range.fromPositions(from, to),
+      text,
+    }));
+    const atOnce = edits.length > MOST_EDITS ? edits.length : MOST_EDITS_AT_ONCE;
+    // From the end, so that the others stay in their places.
+    while (edits.length > 0) model.pushEditOperations(null, edits.splice(-atOnce), () => null);
   }
   model.pushStackElement();
   indentAsItIs(model);
@@ -278,9 +284,16 @@ interface Position {
   column: number;
 }
 
-/** One edit for each place where lines differ: a cursor between them stays in its line. */
+/** One edit for each line that was rewritten, and for each place where lines came or went: a cursor stays in its line. */
 function lineEdits(old: readonly string[], now: readonly string[]): { from: Position; to: Position; text: string }[] {
-  return changedLines(old, now).map(({ at, count, lines }) => {
+  return changedLines(old, now).flatMap(({ at, count, lines }) => {
+    if (count === lines.length) {
+      return lines.map((line, place) => {
+        const lineNumber = at + place + 1;
+        const { start, end, text } = replacementBetween(old[at + place]!, line);
+        return { from: { lineNumber, column: start + 1 }, to: { lineNumber, column: end + 1 }, text };
+      });
+    }
     // Lines come and go with the line feed behind them, the last ones with the one before them.
     const isEnd = at + count === old.length;
     const above = isEnd ? old[at - 1] : undefined;
