@@ -48,7 +48,8 @@ function isKept(text: string): boolean {
   const copies = join(app.userDataDir, 'unsaved');
   if (!existsSync(copies)) return false;
   const names = readdirSync(copies, { recursive: true, encoding: 'utf8' });
-  return names.some((name) => name.endsWith('index.json') && readFileSync(join(copies, name), 'utf8').includes(text));
+  const indexes = names.filter((name) => name.endsWith('index.json')).map((name) => keptRecord(join(copies, name)));
+  return JSON.stringify(indexes).includes(text);
 }
 
 /** As somebody who writes at the end of the file. */
