@@ -1,10 +1,11 @@
 // @vitest-environment node
 import { expect, it } from 'vitest';
 import { packProject } from '../archive/packProject';
+import { drawPng } from '../testing/writeApng';
 import { readEntrySprite } from './entrySprite';
 
 it('opens what was kept of an animation, and how it looks where nothing was or another program has changed it', async () => {
-  const [animation, changed] = [Uint8Array.of(1, 2), Uint8Array.of(2, 1)];
+  const [animation, changed] = [drawPng(2, 2, 1), drawPng(2, 2, 2)];
   const project = await packProject({ frames: [] } as never, new Map(), new Blob([animation]));
   const kept = new Uint8Array(await project.arrayBuffer());
   const context = {
@@ -34,5 +35,7 @@ it('opens what was kept of an animation, and how it looks where nothing was or a
   expect(await read('edit_1', null)).toBe(kept);
   expect(await read('edit_1', animation, kept.slice(0, 50))).toBe(animation);
   expect(await read('edit_1', changed)).toBe(changed);
+  // It is still being copied, or git has left a pointer in its place.
+  for (const broken of [changed.slice(0, -20), new Uint8Array()]) expect(await read('edit_1', broken)).toBe(kept);
   expect(await read('edit_2', animation)).toBe(animation);
 });

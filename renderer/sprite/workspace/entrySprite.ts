@@ -5,6 +5,7 @@ import type { MediaHistory, MediaHistoryEntry } from '../../projects/model/media
 import { matchesAnimation } from '../archive/packProject';
 import { loadProjectFile } from '../archive/projectArchive';
 import { importAnimationBytes, type StillCurrent } from '../codec/importAnimation';
+import { type Bytes, isPng, parsePngChunks } from '../codec/pngChunks';
 import type { LoadedSprite } from '../document/loadedSprite';
 import { animationOf, type NamedBytes, readEntryAnimation } from './readEntryAnimation';
 
@@ -29,12 +30,15 @@ export async function readEntrySprite(
   const animation = readEntryAnimation(scopedFs, remoteAssets, entry);
   if (!document) return animation;
   const isUnchanged = animation.then(
-    ({ bytes }) => matchesAnimation(document, bytes),
+    ({ bytes }) => matchesAnimation(document, bytes) || !isWhole(bytes),
     () => true,
   );
   // What can't be read, such as a file that is still being synchronised, matches nothing.
   return (await isUnchanged.catch(() => false)) ? { bytes: document, name: output.name } : animation;
 }
+
+/** False while a colleague's file is still being copied, and for the pointer that git may leave in its place. */
+const isWhole = (picture: Bytes) => isPng(picture) && parsePngChunks(picture).at(-1)?.type === 'IEND';
 
 export function loadEntrySprite({ bytes, name }: NamedBytes, isStillCurrent: StillCurrent): Promise<LoadedSprite> {
   const isProjectFile = bytes[0] === 0x50 && bytes[1] === 0x4b;
