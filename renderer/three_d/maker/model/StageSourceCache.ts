@@ -3,7 +3,7 @@ import { safeFileName } from '../../../projects/model/files/fileNames';
 import { fileNameOf } from '../../../projects/model/files/paths';
 import type { MediaHistoryOutput } from '../../../projects/model/mediaHistory';
 import { offerModel } from '../../viewport/readModels';
-import { lastUrlSegment, urlExtension } from './modelRules';
+import { isWholeModel, lastUrlSegment, urlExtension } from './modelRules';
 
 /** What the file of a model is called, and where the project has it. */
 export type ModelSource = Partial<Pick<MediaHistoryOutput, 'name' | 'localPath'>>;
@@ -97,15 +97,4 @@ function djb2Base36(text: string): string {
   let hash = 5381;
   for (let index = 0; index < text.length; index += 1) hash = (Math.imul(hash, 33) + text.charCodeAt(index)) >>> 0;
   return hash.toString(36);
-}
-
-/**
- * Detects truncated files. Only a GLB states its length; other files count as whole, since people may have changed
- * them.
- */
-function isWholeModel(path: string, bytes: Uint8Array): boolean {
-  if (urlExtension(path) !== 'glb') return true;
-  const head = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const GLTF = 0x46546c67;
-  return bytes.length >= 12 && head.getUint32(0, true) === GLTF && head.getUint32(8, true) <= bytes.length;
 }

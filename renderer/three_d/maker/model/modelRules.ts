@@ -51,6 +51,17 @@ const pathOf = (url: string): string | null => {
 export const urlExtension = (url: string): string =>
   /\.([a-z0-9]+)$/i.exec(pathOf(url) ?? '')?.[1]?.toLowerCase() ?? '';
 
+/**
+ * Detects truncated files. Only a GLB states its length; other files count as whole, since people may have changed
+ * them.
+ */
+export function isWholeModel(path: string, bytes: Uint8Array): boolean {
+  if (urlExtension(path) !== 'glb') return true;
+  const head = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const GLTF = 0x46546c67;
+  return bytes.length >= 12 && head.getUint32(0, true) === GLTF && head.getUint32(8, true) <= bytes.length;
+}
+
 export function lastUrlSegment(url: string): string {
   const segment = pathOf(url)?.split('/').at(-1) ?? '';
   try {

@@ -225,6 +225,16 @@ it('converts and saves the model that was asked for, whatever was made since', a
   expect(app.server.to(`${ROOT}/convert`)).toHaveLength(1);
 });
 
+it('copies the project’s model, and the service’s while the project has only a part of it', async () => {
+  const file = { model: await generate(70, 'robot.glb'), animationId: null, format: 'glb' };
+  const [path = ''] = app.results();
+  const whole = Uint8Array.from([...Buffer.from('glTF'), 2, 0, 0, 0, 12, 0, 0, 0]);
+  await app.disk.writeFileBytes(path, whole);
+  expect(await work.findSource(offer(), file)).toEqual({ sourceUrl: urlOf('robot.glb'), sourcePath: path });
+  await app.disk.writeFileBytes(path, whole.slice(0, 8));
+  expect(await work.findSource(offer(), file)).toEqual({ sourceUrl: urlOf('robot.glb') });
+});
+
 it('leaves one file where people save a conversion that is still arriving', async () => {
   const robot = await generate(70, 'robot.glb');
   answer('/convert', 70, 'robot.obj');

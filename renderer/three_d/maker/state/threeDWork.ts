@@ -12,7 +12,7 @@ import type { ThreeDOperationResult } from '../../../plugins/threeD/threeDGenera
 import { ThreeDHistoryContent } from '../../../plugins/threeD/threeDRecords';
 import type { GenerationContext } from '../../../projects/model/generationContext';
 import type { MediaHistoryEntry } from '../../../projects/model/mediaHistory';
-import { modelsOf } from '../model/modelRules';
+import { isWholeModel, modelsOf } from '../model/modelRules';
 import type { HistoryServices } from '../model/readThreeDHistory';
 import { findFile, type ThreeDModel, type WantedFile } from '../model/threeDModel';
 import { describeOperation, sendOperation, type ThreeDOperation, whyRefused } from '../model/threeDOperation';
@@ -174,13 +174,14 @@ export class ThreeDWork {
     return outputs.find(({ url, localPath }) => url === address && localPath)?.localPath;
   }
 
-  /** Where the file can be copied from: the project, else the service. Fails where it can't be had. */
+  /** Where the file can be copied from: the project, if it has all of it, else the service. Fails where it can't be had. */
   async findSource(offer: ThreeDOffer, wanted: WantedFile): Promise<{ sourceUrl: string; sourcePath?: string }> {
     const sourceUrl = await this.resolveDownloadUrl(offer, wanted);
     const { run } = this.state.getState();
     if (sourceUrl === null) throw run.phase === 'failed' ? run.failure : new Error('File was not saved.');
     const sourcePath = await this.findKept(offer, sourceUrl);
-    return sourcePath && (await this.services.scopedFs.exists(sourcePath)) ? { sourceUrl, sourcePath } : { sourceUrl };
+    const bytes = sourcePath && (await this.services.scopedFs.readFileBytes(sourcePath).catch(() => null));
+    return bytes && isWholeModel(sourcePath, bytes) ? { sourceUrl, sourcePath } : { sourceUrl };
   }
 
   /** Saves the file as results are saved, so that a later save finds it and makes no duplicate. */
