@@ -1,10 +1,13 @@
 import { create } from 'zustand';
 
+/** Lists trail reports by less. */
+const LONGEST_DELAY_MS = 30_000;
+
 interface Report {
   revision: number;
   workChannelId: number | undefined;
-  /** As `performance.now()` tells it. */
-  at: number;
+  /** Until then the server's lists may lack it, as `performance.now()` tells the time. */
+  lateUntil: number;
 }
 
 interface HistoryBindings {
@@ -18,6 +21,8 @@ interface HistoryBindings {
   messages: ReadonlyMap<number, Report>;
   /** The history of the work channel has changed; without an id any may have. */
   invalidate(workChannelId?: number, messageId?: number | null): void;
+  /** A list has these messages as they were reported up to a revision. Others that are read from now on aren't late either. */
+  noteListed(messageIds: ReadonlySet<number>, revision: number): void;
 }
 
 /** Tells screens which histories on the server to read again. */
@@ -30,11 +35,24 @@ export const historyBindingsStore = create<HistoryBindings>()((set) => ({
     set(({ revision, workspaces, connectionRevision, messages }) => ({
       revision: revision + 1,
       ...(messageId != null && {
-        messages: new Map(messages).set(messageId, { revision: revision + 1, workChannelId, at: performance.now() }),
+        messages: new Map(messages).set(messageId, {
+          revision: revision + 1,
+          workChannelId,
+          lateUntil: performance.now() + LONGEST_DELAY_MS,
+        }),
       }),
       ...(workChannelId === undefined
         ? { connectionRevision: connectionRevision + 1 }
         : { workspaces: { ...workspaces, [workChannelId]: (workspaces[workChannelId] ?? 0) + 1 } }),
+    })),
+  noteListed: (messageIds, revision) =>
+    set(({ messages }) => ({
+      messages: new Map(
+        [...messages].map(([id, report]) => {
+          const isListed = messageIds.has(id) && report.revision <= revision;
+          return [id, isListed ? { ...report, lateUntil: 0 } : report];
+        }),
+      ),
     })),
 }));
 

@@ -123,6 +123,19 @@ it('looks for what was reported until the list has it, and tells of it once', as
   expect(server.pages).toBe(5);
 });
 
+it('looks for nothing that another history has listed already', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const [pictures, sounds] = [new Server(20), new Server(20)];
+  await Promise.all([pictures.cost(), sounds.cost()]);
+  historyBindingsStore.getState().invalidate(7, 21);
+  pictures.add(message(21));
+  sounds.version += 1;
+  expect([await pictures.cost(), await sounds.cost()]).toEqual([1, 1]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([pictures.pages, sounds.pages]).toEqual([3, 3]);
+});
+
 it('serves all who ask with one reading, also of what comes meanwhile', async () => {
   const server = new Server(100);
   const asked = [server.history.read(), server.history.read()];

@@ -69,8 +69,6 @@ export const pageSizeFor = (missing: number): number => Math.max(SMALLEST_PAGE, 
 /** Work that is pending for longer counts as orphaned: else every reading would go down to it. */
 const LONGEST_WORK_MS = 24 * 60 * 60_000;
 const MOST_PAGES = 1000;
-/** Lists trail reports by less. */
-const LONGEST_DELAY_MS = 30_000;
 
 const isPending = ({ status, createdAt }: ServerMessage) =>
   !isTerminalStreamStatus(status) && serviceNow() - Date.parse(createdAt) < LONGEST_WORK_MS;
@@ -161,17 +159,17 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
     const before = new Map(news.map((id) => [id, find(known.messages, id)]));
     if (known.next === undefined || known.version === version) await this.addPage(known, atLeast - known.messages.size);
     else await this.addNew(known);
-    if (known === this.known && news.length > 0) this.follow(new Map([...this.late, ...before]));
     Object.assign(known, { version, revision });
+    if (known === this.known && news.length > 0) this.follow(new Map([...this.late, ...before]));
   }
 
   /** What was reported so lately that the list may not have it. */
   private newsSince(earlier: number): number[] {
-    const { workChannelId } = this.source;
-    const since = performance.now() - LONGEST_DELAY_MS;
-    return [...historyBindingsStore.getState().messages].flatMap(([id, { revision, at, workChannelId: channel }]) =>
-      revision > earlier && at > since && (workChannelId === undefined || workChannelId === channel) ? id : [],
-    );
+    const { workChannelId = null } = this.source;
+    return [...historyBindingsStore.getState().messages].flatMap(([id, report]) => {
+      const isOwn = workChannelId === null || workChannelId === report.workChannelId;
+      return isOwn && report.revision > earlier && report.lateUntil > performance.now() ? id : [];
+    });
   }
 
   /** Looks for what the list lacks of the messages that were reported. */
@@ -180,7 +178,11 @@ export class ServerHistory<Message extends ServerMessage, Cursor> {
       const message = find(this.known.messages, id);
       return message !== undefined && message !== before && !isPending(message);
     };
-    const stillLate = () => new Map([...late].filter((reported) => !isListed(reported)));
+    const stillLate = () => {
+      const listed = new Set([...late].filter(isListed).map(([id]) => id));
+      historyBindingsStore.getState().noteListed(listed, this.known.revision);
+      return new Map([...late].filter(([id]) => !listed.has(id)));
+    };
     const awaited = stillLate();
     this.late = awaited;
     if (awaited.size === 0) return;
