@@ -819,8 +819,18 @@ describe('after the application was killed', () => {
     expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed', errorMessage: 'No. (ENOSPC)' });
     vi.useFakeTimers({ now: Date.now() + 2 * 60_000 });
     download.mockRejectedValue(refuse('REFUSED'));
-    await service.recoverPendingResults();
+    await Promise.all([service.recoverPendingResults(), vi.advanceTimersByTimeAsync(60_000)]);
     expect(await latestJob()).toMatchObject({ status: 'succeeded', errorMessage: 'No. (REFUSED)' });
+  });
+
+  it('saves a file that comes later than the news of it', async () => {
+    await killAfter(Number.POSITIVE_INFINITY);
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    const notThere = Object.assign(new Error('Download failed (404)'), { code: 'REFUSED' });
+    vi.spyOn(app.disk, 'downloadToFile').mockRejectedValueOnce(notThere);
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', errorMessage: undefined });
+    expect(app.results()).toEqual([expect.stringMatching(/ART_GENERATOR_.*\.png$/)]);
   });
 
   it('asks for a result once more at each look, as the account that it belongs to', async () => {

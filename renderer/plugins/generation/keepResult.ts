@@ -1,4 +1,6 @@
+import { errorCode } from '../../../shared/errorCode';
 import { mayPass } from '../../core/diskFailure';
+import { lookAgain } from '../../core/lookAgain';
 import type { GenerationContext } from '../../projects/model/generationContext';
 import type { MediaHistory, MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 
@@ -38,6 +40,18 @@ export type ResultPlace = Pick<MediaHistory, 'archiveEntry' | 'appendOutput'>;
 
 /** The one place where results are saved: all of them come here, followed to their end or found again. Never fails. */
 export async function keepResult(place: ResultPlace, context: GenerationContext, made: Made): Promise<Kept> {
+  const kept = await save(place, context, made);
+  if (kept.isKept || errorCode(kept.failure) !== 'REFUSED') return kept;
+  // The file may come later than the news of it. The references are saved by now.
+  const rest = made.kind === 'entry' ? { ...made, references: undefined } : made;
+  const later = await lookAgain(async () => {
+    const again = await save(place, context, rest);
+    return again.isKept ? again : null;
+  });
+  return later ?? kept;
+}
+
+async function save(place: ResultPlace, context: GenerationContext, made: Made): Promise<Kept> {
   if (made.kind === 'nothing') return { isKept: true };
   try {
     if (made.kind === 'file') {
