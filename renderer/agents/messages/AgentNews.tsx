@@ -9,8 +9,10 @@ interface AgentNewsProps {
   busy: boolean;
 }
 
-/** What the agent has come to, in one sentence. `before` stood last when it began. */
-function newsOf(message: ChatMessage | undefined, before: ChatMessage | undefined): string {
+/** What the agent has come to, in one sentence. `before` stood there when it began. */
+function newsOf(messages: readonly ChatMessage[], before: readonly ChatMessage[]): string {
+  // Not always the last one: people also approve what was proposed before it.
+  const message = messages.findLast((each) => !before.includes(each));
   if (message?.role !== 'assistant') return '';
   if (message.kind === 'curation' || message.kind === 'choices') return 'The agent has a question.';
   if (message.kind === 'edits') return 'The changes were applied.';
@@ -18,7 +20,7 @@ function newsOf(message: ChatMessage | undefined, before: ChatMessage | undefine
   if (message.kind === 'patchApproval') {
     if (message.changes.some(({ reason }) => reason)) return 'The changes could not be applied.';
     // People have taken their approval back.
-    if (before?.kind === message.kind && before.id === message.id) return '';
+    if (before.some(({ id, kind }) => id === message.id && kind === message.kind)) return '';
   }
   const { turnState } = message.kind === 'text' ? message : {};
   // People know what they have ended themselves.
@@ -29,9 +31,8 @@ function newsOf(message: ChatMessage | undefined, before: ChatMessage | undefine
 /** Announces to screen readers that the agent's turn has ended. The answer itself is theirs to read. */
 export function AgentNews({ messages, busy }: AgentNewsProps) {
   const text = useUiText();
-  const last = messages.at(-1);
-  const [told, setTold] = useState({ busy, news: '', last });
-  if (told.busy !== busy) setTold({ busy, news: busy ? '' : newsOf(last, told.last), last });
+  const [told, setTold] = useState({ busy, news: '', messages });
+  if (told.busy !== busy) setTold({ busy, news: busy ? '' : newsOf(messages, told.messages), messages });
   return (
     <p role="status" className="sr-only">
       {text(told.news)}

@@ -32,7 +32,7 @@ it('says once what has come of a turn', () => {
   const told = () => screen.getByRole('status').textContent;
   expect(told()).toBe('');
   for (const [last, text] of [
-    [answer, 'The agent has answered.'],
+    [{ ...answer }, 'The agent has answered.'],
     [{ ...answer, turnState: 'failed' }, 'The agent could not answer.'],
     [{ ...assistant, kind: 'choices', choices: [] }, 'The agent has a question.'],
     [{ ...assistant, kind: 'edits', edits: [] }, 'The changes were applied.'],
@@ -50,9 +50,14 @@ it('says once what has come of a turn', () => {
     [patch, ''],
   ] as const) {
     rerender(news(true, before));
-    rerender(news(false, patch));
+    rerender(news(false, { ...patch }));
     expect(told()).toBe(text);
   }
+  // A change that was proposed before others were made.
+  const edits: ChatMessage = { ...assistant, id: 'm2', kind: 'edits', edits: [] };
+  rerender(news(true, patch, edits));
+  rerender(news(false, { ...patch, changes: [{ reason: 'Full.' }] } as ChatMessage, edits));
+  expect(told()).toBe('The changes could not be applied.');
 });
 
 it('answers every question of a form, in the user’s own words too', async () => {
