@@ -35,8 +35,6 @@ export interface ProjectAssetBrowserProps {
   Viewport3D?: ComponentType<ModelViewProps>;
 }
 
-type AddResult = { path: string } | { error: string };
-
 /** What the other plugins of the project made, to be copied into the code folder. */
 export function ProjectAssetBrowser({
   assets,
@@ -54,7 +52,8 @@ export function ProjectAssetBrowser({
   const [isList, setIsList] = useState(false);
   const [count, setCount] = useState(PAGE);
   const [checked, setChecked] = useState<ReadonlySet<string>>(new Set());
-  const [results, setResults] = useState<Readonly<Record<string, AddResult>>>({});
+  /** Why assets could not be added the last time, by their ids. */
+  const [failures, setFailures] = useState<Readonly<Record<string, string | null>>>({});
   const [progress, setProgress] = useState<{ done: number; of: number } | null>(null);
   const [addingId, setAddingId] = useState<string | null>(null);
   const [preview, setPreview] = useState<ProjectAsset | null>(null);
@@ -76,7 +75,7 @@ export function ProjectAssetBrowser({
   );
   if (loading && assets.length === 0) return waiting;
 
-  const failedIds = assets.flatMap(({ id }) => (results[id] && 'error' in results[id] ? id : []));
+  const failedIds = assets.flatMap(({ id }) => (failures[id] ? id : []));
   const checkedIds = assets.flatMap(({ id }) => (checked.has(id) ? id : []));
   const adding = addingId !== null;
 
@@ -86,14 +85,11 @@ export function ProjectAssetBrowser({
     setProgress({ done: 0, of: ids.length });
     for (const [index, id] of ids.entries()) {
       setAddingId(id);
-      let result: AddResult;
-      try {
-        const path = await props.onAdd(id, force);
-        result = path ? { path } : { error: ui('Asset could not be added') };
-      } catch (failure) {
-        result = { error: failureText(failure) };
-      }
-      setResults((known) => ({ ...known, [id]: result }));
+      const failure = await props.onAdd(id, force).then(
+        (path) => (path ? null : ui('Asset could not be added')),
+        (error: unknown) => failureText(error),
+      );
+      setFailures((known) => ({ ...known, [id]: failure }));
       setProgress({ done: index + 1, of: ids.length });
     }
     setAddingId(null);
@@ -182,7 +178,7 @@ export function ProjectAssetBrowser({
               asset={asset}
               checked={checked.has(asset.id)}
               addedPath={addedPaths[asset.id]}
-              result={results[asset.id]}
+              failure={failures[asset.id]}
               live={live}
               adding={adding}
               isBeingAdded={addingId === asset.id}
@@ -221,7 +217,7 @@ interface AssetItemProps {
   asset: ProjectAsset;
   checked: boolean;
   addedPath?: string;
-  result?: AddResult;
+  failure?: string | null;
   live: boolean;
   adding: boolean;
   isBeingAdded: boolean;
@@ -230,10 +226,9 @@ interface AssetItemProps {
   onPreview(): void;
 }
 
-function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdded, ...actions }: AssetItemProps) {
+function AssetItem({ asset, checked, addedPath, failure, live, adding, isBeingAdded, ...actions }: AssetItemProps) {
   const { t } = useTranslation();
   const ui = useUiText();
-  const isAdded = addedPath !== undefined || (result !== undefined && 'path' in result);
   return (
     <li
       className="asset"
@@ -253,14 +248,9 @@ function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdd
         {addedPath !== undefined && (
           <span className="truncate text-muted" title={addedPath}>{`${ui('Already added')}: ${addedPath}`}</span>
         )}
-        {result && 'path' in result && result.path !== addedPath && (
-          <span className="truncate text-success" title={result.path}>
-            {result.path}
-          </span>
-        )}
-        {result && 'error' in result && (
+        {failure && (
           <span role="alert" className="text-danger">
-            {result.error}
+            {failure}
           </span>
         )}
       </div>
@@ -268,7 +258,7 @@ function AssetItem({ asset, checked, addedPath, result, live, adding, isBeingAdd
         <button type="button" onClick={actions.onPreview}>
           {ui('Preview')}
         </button>
-        {isAdded && (
+        {addedPath !== undefined && (
           <button type="button" disabled={adding || !live} onClick={() => actions.onAdd(true)}>
             {ui('Add copy')}
           </button>

@@ -160,12 +160,12 @@ it('copies an asset into a folder once, unless asked again or the copy is gone',
   const codeFolder = { projectId: project.id, pluginType: 'code.godot', rootPath: CODE };
   const options = { project, codeFolder, projectTree, selectedFolderId: `${CODE}/assets` };
   const listPlugins = vi.spyOn(app.plugins, 'list');
-  const { result, rerender } = renderHook(({ shown }) => useProjectAssets({ ...options, shown }), {
+  const { result, rerender } = renderHook((now) => useProjectAssets({ ...options, ...now }), {
     wrapper,
-    initialProps: { shown: false },
+    initialProps: { shown: false, projectTree },
   });
   expect(listPlugins).not.toHaveBeenCalled();
-  rerender({ shown: true });
+  rerender({ shown: true, projectTree });
   await waitFor(() => expect(result.current.panel.assets).toHaveLength(3));
   const add = (force = false) => act(() => result.current.panel.onAddAsset('img:e1:o1', force));
   const path = `${CODE}/assets/hero.png`;
@@ -175,7 +175,10 @@ it('copies an asset into a folder once, unless asked again or the copy is gone',
     assetTargetName: 'assets',
     addedAssetPaths: { 'img:e1:o1': `${CODE}/assets/hero (2).png` },
   });
+  // Another program deletes the copy.
   await fs.delete(`${CODE}/assets/hero (2).png`);
+  rerender({ shown: true, projectTree: { ...projectTree, tree: { ...tree } } });
+  await waitFor(() => expect(result.current.panel.addedAssetPaths).toEqual({}));
   expect(await add()).toBe(`${CODE}/assets/hero (2).png`);
 
   await fs.delete(CODE);
@@ -286,19 +289,18 @@ describe('ProjectAssetBrowser', () => {
       if (id === '1' && isFull) throw new Error('Disk full');
       return id === '2' && isFull ? null : `/code/${id}.png`;
     });
-    const user = open({ assets: many.slice(0, 3), onAdd });
+    const user = open({ assets: many.slice(0, 3), onAdd, addedPaths: { 0: '/code/0.png' } });
     for (const box of screen.getAllByRole('checkbox')) await user.click(box);
     await user.click(screen.getByRole('button', { name: 'Add selected (3)' }));
     await screen.findByText('3/3');
-    screen.getByText('/code/0.png');
     expect(screen.getAllByRole('alert').map(({ textContent }) => textContent)).toEqual([
       ...['Disk full', 'Asset could not be added'],
     ]);
     isFull = false;
     await user.click(screen.getByRole('button', { name: 'Retry failed' }));
-    await screen.findByText('/code/2.png');
+    await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
     expect(onAdd.mock.calls.map(([id]) => id)).toEqual(['0', '1', '2', '1', '2']);
-    await user.click(screen.getAllByRole('button', { name: 'Add copy' })[0]!);
+    await user.click(screen.getByRole('button', { name: 'Add copy' }));
     expect(onAdd).toHaveBeenLastCalledWith('0', true);
   });
 

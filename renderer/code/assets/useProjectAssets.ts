@@ -67,8 +67,10 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
   const shownKey = useRef(targetKey);
   const { assets = NO_ASSETS, hasOlder = false } = list.data ?? {};
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tree may lack some of the copies.
   useEffect(() => {
     shownKey.current = targetKey;
+    if (!shown) return;
     let isCurrent = true;
     const findCopies = async () => {
       const recorded = Object.entries(AssetImportRegistry.list(targetKey));
@@ -82,7 +84,7 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
     return () => {
       isCurrent = false;
     };
-  }, [scopedFs, targetKey]);
+  }, [scopedFs, targetKey, shown, tree]);
 
   const latest = useRef({ ...options, assets, services });
   latest.current = { ...options, assets, services };
