@@ -352,6 +352,16 @@ describe('a request whose answer is lost', () => {
     expect(await latestJob()).toMatchObject({ status: 'failed' });
   });
 
+  it('is found once it is listed, though the service has said that it broke off', async () => {
+    const { done } = await lose(() => 500);
+    await expect(done).rejects.toMatchObject({ status: 500 });
+    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero'), before] }));
+    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
+    await service.recoverPendingResults();
+    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
+    expect(app.results()).toHaveLength(1);
+  });
+
   it('is found by the next look where the reply names no message', async () => {
     const { done } = await lose(() => ({ workChannelId: 5 }));
     app.stream.emit('completed', 40, { result: url });
