@@ -312,6 +312,16 @@ it('saves to the history again and again, and asks before unsaved work is left',
   const middle = () =>
     preview.evaluate((canvas: HTMLCanvasElement) => canvas.getContext('2d')?.getImageData(36, 36, 1, 1).data.join());
   await waitFor(async () => (await middle()) === '255,255,255,255', 'the picture that another program has changed');
+
+  // Whoever has just seen the pictures finds the sprite among them as well.
+  await button('Save to history').click();
+  await status().getByText('Edited sheet added to history').waitFor();
+  await leaveEditor();
+  await app.visit(`/projects/${projects.first.id}?category=2d&plugin=image.artwork`);
+  await waitFor(
+    async () => (await recent.getByText('Sprite Editor', { exact: true }).count()) === 3,
+    'the third sprite',
+  );
 });
 
 /** The copy of what isn't saved, as far as it is on the disk. */

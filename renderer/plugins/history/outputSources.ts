@@ -5,28 +5,44 @@ import type { ScopedFileSystem } from '../../core/ports/scopedFileSystem';
 import { useServices } from '../../core/services';
 import type { MediaHistoryEntry, MediaHistoryOutput } from '../../projects/model/mediaHistory';
 
+interface ReadFile {
+  source: string;
+  modifiedAtMs: number;
+}
+
 /** Files that have been read, by their paths; the one that was read last stands last. */
-const outputSourceCache = new Map<string, string>();
+const outputSourceCache = new Map<string, ReadFile>();
 /** Far more than is ever in sight. In characters. */
 const MOST_KEPT = 200_000_000;
 let kept = 0;
 
-function keep(path: string, source: string): void {
-  outputSourceCache.set(path, source);
-  kept += source.length;
-  for (const [oldest, { length }] of outputSourceCache) {
+function forget(path: string): void {
+  kept -= outputSourceCache.get(path)?.source.length ?? 0;
+  outputSourceCache.delete(path);
+}
+
+function keep(path: string, file: ReadFile): void {
+  forget(path);
+  outputSourceCache.set(path, file);
+  kept += file.source.length;
+  for (const oldest of outputSourceCache.keys()) {
     if (kept <= MOST_KEPT || oldest === path) return;
-    outputSourceCache.delete(oldest);
-    kept -= length;
+    forget(oldest);
   }
 }
 
-/** Keeps the file's contents; one that can't be read is no source. */
-async function readFile(files: Pick<ScopedFileSystem, 'readFileBase64'>, path: string): Promise<void> {
-  if (outputSourceCache.has(path)) return;
-  const { mimeHint, contentsBase64 } = await files.readFileBase64(path);
-  // Two may have read it at the same time.
-  if (!outputSourceCache.has(path)) keep(path, `data:${mimeHint};base64,${contentsBase64}`);
+/** Keeps the file's contents, unless they are known; one that can't be read is no source. */
+async function readFile(files: Pick<ScopedFileSystem, 'readFileBase64' | 'stat'>, path: string): Promise<void> {
+  try {
+    const { modifiedAtMs } = await files.stat(path);
+    // People retouch pictures in other programs, and save others in their place.
+    if (outputSourceCache.get(path)?.modifiedAtMs === modifiedAtMs) return;
+    const { mimeHint, contentsBase64 } = await files.readFileBase64(path);
+    keep(path, { source: `data:${mimeHint};base64,${contentsBase64}`, modifiedAtMs });
+  } catch {
+    forget(path);
+    addUnreadable(path);
+  }
 }
 
 interface Wanted {
@@ -49,11 +65,10 @@ export function reportBrokenSource(source: string): void {
       addresses.has(source) ? {} : { addresses: new Set([...addresses, source]) },
     );
   }
-  const [path] = [...outputSourceCache].find(([, file]) => file === source) ?? [];
+  const [path] = [...outputSourceCache].find(([, file]) => file.source === source) ?? [];
   if (path === undefined) return;
   // It may still be arriving: it is read again when it is next wanted.
-  outputSourceCache.delete(path);
-  kept -= source.length;
+  forget(path);
   addUnreadable(path);
 }
 
@@ -73,15 +88,13 @@ function useSources(given: readonly Wanted[]): Sources {
   const unreadable = unreadableFiles(({ paths }) => paths);
 
   useEffect(() => {
-    const paths = wanted.flatMap(({ address, path }) =>
-      (address && !broken.has(address)) || !path || outputSourceCache.has(path) ? [] : path,
-    );
+    const paths = wanted.flatMap(({ address, path }) => ((address && !broken.has(address)) || !path ? [] : path));
     if (paths.length === 0) return;
     let isCurrent = true;
     const readAll = async () => {
       for (const path of paths) {
         if (!isCurrent) return;
-        await readFile(scopedFs, path).catch(() => addUnreadable(path));
+        await readFile(scopedFs, path);
       }
       if (isCurrent) setReads((count) => count + 1);
     };
@@ -95,7 +108,7 @@ function useSources(given: readonly Wanted[]): Sources {
   return useMemo(() => {
     const sources = new Map<string, string>();
     for (const { key, address, path = '' } of wanted) {
-      const file = outputSourceCache.get(path);
+      const file = outputSourceCache.get(path)?.source;
       const source = address && broken.has(address) ? (file ?? address) : (address ?? file);
       if (source) sources.set(key, source);
     }
