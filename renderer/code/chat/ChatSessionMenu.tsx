@@ -48,6 +48,8 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
   const choose = (action: () => void) => () => {
     action();
     close();
+    // Where a dialog that the action opens gives it back to.
+    trigger.current?.focus();
   };
   return (
     <>
@@ -124,12 +126,7 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
                     size="sm"
                     label={`${t('code.delete')} ${titleOf(session)}`}
                     icon={<Trash2 aria-hidden />}
-                    onClick={() => {
-                      close();
-                      // The dialog restores the focus to where it was.
-                      trigger.current?.focus();
-                      setDeleting(session);
-                    }}
+                    onClick={choose(() => setDeleting(session))}
                   />
                 </span>
               </div>

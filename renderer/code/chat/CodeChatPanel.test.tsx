@@ -118,6 +118,7 @@ it('brings a question back into its own conversation alone', async () => {
   expect((await composer()).value).toBe('Like this');
   await press('Like this');
   await press('New Session');
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'New chat' }));
   expect((await composer()).value).toBe('');
 });
 
