@@ -1,5 +1,5 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
-import { act, renderHook } from '@testing-library/react';
+import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { type AppServices, ServicesProvider } from '../../core/services';
 import type { Artifact } from '../../projects/model/artifact';
@@ -74,7 +74,7 @@ it('lists what the other plugins of the tab are making, to whoever has asked for
     const context = { projectId: 'prj_1', pluginType, pluginName: pluginType };
     return { ...createGenerationJob(context, 'A lighthouse'), status: 'running' };
   });
-  const shownTo = async (project: Partial<Project>) => {
+  const showTo = (project: Partial<Project>) => {
     const getById = async () => project;
     const services = { projects: { getById }, queue: { listByProject: async () => jobs } } as unknown as AppServices;
     const { result } = renderHook(() => useOtherWork({ ...channel('image.artwork'), projectId: 'prj_1' }), {
@@ -84,11 +84,13 @@ it('lists what the other plugins of the tab are making, to whoever has asked for
         </QueryClientProvider>
       ),
     });
-    await act(() => new Promise((done) => setTimeout(done, 20)));
-    return result.current.map(({ pluginType, entry }) => [pluginType, entry.status]);
+    return () => result.current.map(({ pluginType, entry }) => [pluginType, entry.status]);
   };
-  expect(await shownTo({})).toEqual([['ui_icon.skill_icon', 'pending']]);
-  expect(await shownTo({ remoteConnectionAccess: 'other-account' })).toEqual([]);
+  const shownToOther = showTo({ remoteConnectionAccess: 'other-account' });
+  const shown = showTo({});
+  await waitFor(() => expect(shown()).toEqual([['ui_icon.skill_icon', 'pending']]));
+  await act(() => new Promise((done) => setTimeout(done, 20)));
+  expect(shownToOther()).toEqual([]);
 });
 
 it('finds the files of results: where the history says, or where they were saved later', async () => {
