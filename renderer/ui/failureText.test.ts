@@ -49,6 +49,8 @@ it('says in their language that the server failed, unless it says more itself', 
     }
   };
   expect(told(502, 'Bad Gateway', '<html>')).toBe('Le serveur n’a pas pu répondre. Réessayez plus tard.');
+  const bare = { statusCode: 500, message: 'Internal server error' };
+  expect(told(500, 'Internal Server Error', bare)).toBe('Le serveur n’a pas pu répondre. Réessayez plus tard.');
   const message = 'Maintenance jusqu’à 4 h.';
   expect(told(503, 'Service Unavailable', { message })).toBe(message);
   expect(told(422, 'Unprocessable Entity', null)).toBe('Le serveur a refusé cela sans donner de raison.');

@@ -64,8 +64,10 @@ export function assertOk(status: number, statusText: string, body: unknown): voi
     return;
   }
   const reason = reasonOf(body);
-  if (reason) throw new ApiError(reason, status, body);
-  throw new UnexplainedRefusal(statusText || `HTTP ${status}`, status, body);
+  // Many services repeat the status's name there.
+  const isExplained = reason && reason.toLowerCase() !== statusText.toLowerCase();
+  if (isExplained) throw new ApiError(reason, status, body);
+  throw new UnexplainedRefusal(reason || statusText || `HTTP ${status}`, status, body);
 }
 
 /** The form as the page itself sends it. */

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { STATUS_CODES } from 'node:http';
 import { expect, it } from 'vitest';
 import { z } from 'zod';
 import { AccountChanged, ApiError } from './apiError';
@@ -32,7 +33,7 @@ it.each<[string, number | Error, unknown, string]>([
 
 function failureOf(status: number, body: unknown): unknown {
   try {
-    return parseResponse(status, '', body, z.object({ id: z.number() }));
+    return parseResponse(status, STATUS_CODES[status] ?? '', body, z.object({ id: z.number() }));
   } catch (failure) {
     return failure;
   }

@@ -43,8 +43,7 @@ export function outcomeOfRequest(failure: unknown): RequestOutcome {
     const { networkCode } = Object(body) as Partial<ApiNetworkDiagnostic>;
     return FAILED_BEFORE.test(String(networkCode)) ? 'unsent' : 'unknown';
   }
-  const hasReason = !(failure instanceof UnexplainedRefusal) && failure.message !== 'Service Unavailable';
-  if (status === 503 && hasReason) return 'busy';
+  if (status === 503 && !(failure instanceof UnexplainedRefusal)) return 'busy';
   return BY_STATUS[status] ?? (status < 500 ? 'refused' : 'unknown');
 }
 
