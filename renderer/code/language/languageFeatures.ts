@@ -144,7 +144,8 @@ export function registerLanguageFeatures(
         try {
           const edit = await request<WorkspaceEdit>(model, token, 'textDocument/rename', params);
           if (edit) onEdit(edit);
-          return { edits: [] };
+          // The editor would announce an empty edit as a successful rename, and people have yet to approve it.
+          return null;
         } catch (error) {
           return { edits: [], rejectReason: failureText(error) };
         }

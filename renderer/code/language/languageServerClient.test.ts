@@ -200,6 +200,9 @@ describe('in the editor', () => {
       { textDocument: { uri: URI }, position: { line: 0, character: 5 }, newName: 'pace' },
     ]);
     expect(editor.getValue()).toBe('var speed = 1\nspe');
+    // Nothing is renamed before people approve it.
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(document.body.textContent).not.toContain('Successfully renamed');
   });
 
   it('marks what was found, and tells it from the editor’s own marks', () => {
