@@ -34,9 +34,10 @@ export function usePlanningHistory(chat: PlanningChat, context: ChatContext) {
   }, [isRead, data, dataUpdatedAt]);
   // What was asked for while a turn ran knows nothing of it.
   const refresh = useEffectEvent(async () => {
+    void refreshQueries(queries, [historyKey]);
     // The list of conversations shows what the project has.
     await chat.messages.written;
-    await refreshQueries(queries, [historyKey, queryKeys.plan.categoryHistory(context.projectId)]);
+    await refreshQueries(queries, [queryKeys.plan.categoryHistory(context.projectId)]);
   });
   useEffect(() => (isBusy ? () => void refresh() : undefined), [isBusy]);
 
