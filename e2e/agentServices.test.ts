@@ -347,9 +347,9 @@ function listen(more: Partial<TurnListener> = {}) {
 /** A code chat about the harbour's scripts. */
 const coding = {
   editor: () => ({ localProjectId: project.id, pluginType: 'code.godot' }),
-  enter: (takeUp: (turn: EarlierTurn) => TurnTaker | null = () => null) =>
+  enter: (resume: (turn: EarlierTurn) => TurnTaker | null = () => null) =>
     computer.inPage(() =>
-      computer.services.unifiedCodeAgent.enterEditor(coding.editor(), { takeUp, onKnown: () => {} }),
+      computer.services.unifiedCodeAgent.enterEditor(coding.editor(), { resume, onKnown: () => {} }),
     ),
   leave: () => computer.inPage(() => computer.services.unifiedCodeAgent.leaveEditor()),
   say(text: string, { content = [], ...input }: Partial<ComposerMessage> = {}, sessionId = 's', more = {}) {
@@ -540,9 +540,9 @@ describe('the code agent', () => {
     await computer.inPage(() => computer.services.auth.signOut());
     await coding.leave();
     await computer.signIn(SECOND_EMAIL);
-    const takeUp = vi.fn(() => null);
-    await coding.enter(takeUp);
-    expect(takeUp).not.toHaveBeenCalled();
+    const resume = vi.fn(() => null);
+    await coding.enter(resume);
+    expect(resume).not.toHaveBeenCalled();
     await service.control.release();
     await coding.leave();
 

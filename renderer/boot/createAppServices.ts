@@ -4,7 +4,7 @@ import { DesktopPaymentAuthorizer } from '../account/billing/paymentAuthorizer';
 import { PaymentJournal } from '../account/billing/paymentJournal';
 import { PaymentTracker } from '../account/billing/paymentTracker';
 import { AppSettingsService } from '../account/settings/appSettingsService';
-import { takeUpPlanningTurns } from '../agents/planning/takeUpPlanningTurns';
+import { resumePlanningTurns } from '../agents/planning/resumePlanningTurns';
 import type { ApiClient } from '../core/api/apiClient';
 import { type PluginStream, PluginStreamClient } from '../core/pluginStreamClient';
 import { createDesktopAdapters } from '../core/ports/desktopAdapters';
@@ -79,7 +79,7 @@ export function createAppServices(
   recoverResults({
     ...generation,
     pluginStream,
-    takeUpTurns: () => takeUpPlanningTurns({ ...agents, projects: projectServices.projects, scopedFs }),
+    resumeTurns: () => resumePlanningTurns({ ...agents, projects: projectServices.projects, scopedFs }),
   });
 
   const billing = hasBackend

@@ -7,14 +7,14 @@ import { SessionStore } from '../core/sessionStore';
 const INTERVAL_MS = 60_000;
 
 interface Services extends Pick<AppServices, 'mediaGeneration' | 'threeDGeneration' | 'pluginStream'> {
-  takeUpTurns?(): Promise<void>;
+  resumeTurns?(): Promise<void>;
 }
 
 /**
  * Recovers the results of orphaned jobs, and the answers of orphaned planning turns: polls for them at the start, every minute,
  * and after each event that may bring them into reach. Events during a poll share the one that follows it.
  */
-export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns, pluginStream }: Services): void {
+export function recoverResults({ mediaGeneration, threeDGeneration, resumeTurns, pluginStream }: Services): void {
   if (!threeDGeneration.recoverPendingOperations && !mediaGeneration.recoverPendingResults) return;
   let isPolling = false;
   let isPollDue = false;
@@ -30,7 +30,7 @@ export function recoverResults({ mediaGeneration, threeDGeneration, takeUpTurns,
       await Promise.allSettled([
         threeDGeneration.recoverPendingOperations?.(),
         mediaGeneration.recoverPendingResults?.(),
-        takeUpTurns?.(),
+        resumeTurns?.(),
       ]);
     }
     isPolling = false;

@@ -40,7 +40,7 @@ export type AgentOutcome =
   | { status: 'error'; text: string; code?: string; isUnasked?: boolean }
   | { status: 'cancelled'; text: string };
 
-/** Whoever has begun a turn, or takes it up after a restart, hears of it until its end. */
+/** Whoever has begun a turn, or resumes it after a restart, hears of it until its end. */
 export interface TurnListener {
   /** Answers what the agent asks of the project. */
   sourceResolver: SourceResolver;
@@ -112,8 +112,8 @@ interface KnownTurns {
 
 export interface EditorListener {
   /** Called for every turn that the application was closed in. null when nobody waits for it. */
-  takeUp(turn: EarlierTurn): TurnTaker | null;
-  /** Called when all were taken up, and before anything is heard of them. */
+  resume(turn: EarlierTurn): TurnTaker | null;
+  /** Called when all were resumed, and before anything is heard of them. */
   onKnown(known: KnownTurns): void;
 }
 

@@ -411,17 +411,17 @@ describe('after a restart', () => {
     lastEventId: '9-2',
     lastSequence: 2,
   };
-  const enter = (entries: object[], takeUp: EditorListener['takeUp']) => {
+  const enter = (entries: object[], resume: EditorListener['resume']) => {
     journal.load.mockResolvedValue({ entries, isDamaged: false });
-    return agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, { takeUp, onKnown: () => {} });
+    return agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, { resume, onKnown: () => {} });
   };
 
   it('hears all of its turns again, and repeats no answer', async () => {
     const other = { ...entry, sessionId: 't', taskId: 'task_0', requestIds: ['r0'], resumeEventId: '10-0' };
     const told = listen();
-    const takeUp = vi.fn(() => told);
-    await enter([other, { ...entry, answeredInteractionIds: ['i1', 'i2'] }], takeUp);
-    expect(takeUp).toHaveBeenCalledWith({ sessionId: 's', messageId: 'm', isWaiting: false });
+    const resume = vi.fn(() => told);
+    await enter([other, { ...entry, answeredInteractionIds: ['i1', 'i2'] }], resume);
+    expect(resume).toHaveBeenCalledWith({ sessionId: 's', messageId: 'm', isWaiting: false });
     expect(stream.connect).toHaveBeenCalledWith('9-0');
     emit(item('history_request', { queries: [] }));
     emit({ type: 'delta', data: { text: 'I need to know.' } });
@@ -516,7 +516,7 @@ describe('after a restart', () => {
 it('leaves the stream only where it was entered', async () => {
   const opening = gate();
   stream.connect.mockReturnValueOnce(opening.passed).mockRejectedValueOnce(new Error('No host.'));
-  const listener = { takeUp: () => null, onKnown: () => {} };
+  const listener = { resume: () => null, onKnown: () => {} };
   const enter = () => agent.enterEditor({ localProjectId: 'p', pluginType: 'code.godot' }, listener);
   const entered = enter();
   const left = agent.leaveEditor();

@@ -62,7 +62,7 @@ export class UnifiedCodeAgent implements UnifiedAgent {
       const { stream, journal } = this.parts;
       const { entries = [], isDamaged = false } = (await journal?.load(scope)) ?? {};
       const own = entries.filter((entry) => this.canGoOn(entry));
-      const earlier = own.flatMap((entry) => this.takeUp(entry, listener));
+      const earlier = own.flatMap((entry) => this.resume(entry, listener));
       listener.onKnown({ turns: entries, isDamaged });
       const running = earlier.filter(({ phase }) => phase !== 'waiting_curation');
       const start = earliestStart(running.map((turn) => turn.start));
@@ -203,11 +203,11 @@ export class UnifiedCodeAgent implements UnifiedAgent {
     return !failureCode && (presentAccountId(accountId) ?? current) === current;
   }
 
-  private takeUp(entry: AgentTaskJournalEntry, listener: EditorListener): AgentTurn[] {
+  private resume(entry: AgentTaskJournalEntry, listener: EditorListener): AgentTurn[] {
     const { accountId, localProjectId, pluginType, sessionId, messageId, requestIds, phase } = entry;
     const isKnown = [...this.turns].some(({ startId }) => startId === requestIds[0]);
     if (isKnown || !accountId) return [];
-    const taker = listener.takeUp({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
+    const taker = listener.resume({ sessionId, messageId, isWaiting: phase === 'waiting_curation' });
     if (!taker) return [];
     const owner = { sessionId, localProjectId, pluginType, accountId: presentAccountId(accountId), messageId };
     const turn = new AgentTurn(this.turnParts, owner, taker.listener, entry, taker);

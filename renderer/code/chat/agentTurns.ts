@@ -109,7 +109,7 @@ export class AgentTurns {
     await this.parts.agent.enterEditor(
       { localProjectId, pluginType, legacyChannelId },
       {
-        takeUp: (earlier) => {
+        resume: (earlier) => {
           const { turn, said } = this.find(earlier) ?? {};
           if (!turn) return null;
           const isAnswered = earlier.isWaiting && said?.kind === 'curation' && said.answers !== undefined;

@@ -219,8 +219,8 @@ it('lets people go on after a restart when they know that an answer may never co
   );
   const turns = [{ sessionId: 's1', messageId: 'u1' }];
   const takers: (TurnTaker | null)[] = [];
-  agent.enterEditor.mockImplementation(async (_, { takeUp, onKnown }) => {
-    takers.push(takeUp({ ...turns[0]!, isWaiting: false }));
+  agent.enterEditor.mockImplementation(async (_, { resume, onKnown }) => {
+    takers.push(resume({ ...turns[0]!, isWaiting: false }));
     onKnown({ turns, isDamaged: false });
   });
   const { chat } = await openChat();
@@ -236,8 +236,8 @@ it('keeps an answer that the service can’t tell again when the application end
   const first = await openChat();
   await (await ask(first.chat, 'Jump?')).onOutcome(answered('Press space.'));
   const { id: sessionId, messages } = first.chat.history.active;
-  agent.enterEditor.mockImplementation(async (_, { takeUp }) => {
-    const taker = takeUp({ sessionId, messageId: messages[0]!.id, isWaiting: false });
+  agent.enterEditor.mockImplementation(async (_, { resume }) => {
+    const taker = resume({ sessionId, messageId: messages[0]!.id, isWaiting: false });
     await taker?.listener.onOutcome({ status: 'unconfirmed' });
     await taker?.listener.onOutcome({ status: 'error', text: 'The history could not be resumed.' });
   });
@@ -328,8 +328,8 @@ describe('the agent’s questions', () => {
     agent = fakeAgent();
     const next = await openChat();
     const sessionId = next.chat.history.active.id;
-    agent.enterEditor.mockImplementation(async (_, { takeUp, onKnown }) => {
-      takeUp({ sessionId, messageId: next.chat.history.active.messages[0]!.id, isWaiting: true });
+    agent.enterEditor.mockImplementation(async (_, { resume, onKnown }) => {
+      resume({ sessionId, messageId: next.chat.history.active.messages[0]!.id, isWaiting: true });
       onKnown({ turns: [{ sessionId }], isDamaged: false });
     });
     next.chat.listen(files as unknown as SourceBundle);

@@ -105,7 +105,7 @@ export class FolderTexts implements OpenTexts {
     const before = this.state.getState().activeId;
     this.activate(file.id);
     try {
-      await this.takeUpLeft();
+      await this.resumeLeft();
       if (!this.find(file.id)) this.add(await this.readText(file));
     } catch (error) {
       if (this.state.getState().activeId === file.id) this.activate(before);
@@ -127,7 +127,7 @@ export class FolderTexts implements OpenTexts {
    * been opened or typed meanwhile stays.
    */
   async restore(files: readonly NamedFile[], { openFileIds, activeFileId }: OpenTabs): Promise<void> {
-    await this.takeUpLeft();
+    await this.resumeLeft();
     const read = files.map((file) => (this.find(file.id) ? null : this.readText(file).catch(() => null)));
     const texts = (await Promise.all(read)).flatMap((text) => (text && !this.find(text.id) ? text : []));
     const placeOf = ({ id }: OpenText) => (openFileIds.includes(id) ? openFileIds.indexOf(id) : openFileIds.length);
@@ -297,9 +297,9 @@ export class FolderTexts implements OpenTexts {
   }
 
   /** Restores the unsaved texts of the last run, once, before any file is opened. */
-  private takeUpLeft(): Promise<void> {
+  private resumeLeft(): Promise<void> {
     const { kept, askAboutUnread } = this.parts;
-    const takeUp = async () => {
+    const resume = async () => {
       const left = await readOrAsk(kept, askAboutUnread);
       for (const { content, ...file } of left?.texts ?? []) {
         const saved = await this.readText(file).catch(() => null);
@@ -311,7 +311,7 @@ export class FolderTexts implements OpenTexts {
       if (left && !left.isWhole) this.state.setState({ isIncomplete: true });
       kept.follow();
     };
-    this.left ??= takeUp().catch((error: unknown) => {
+    this.left ??= resume().catch((error: unknown) => {
       this.left = undefined;
       throw error;
     });

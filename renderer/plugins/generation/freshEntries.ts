@@ -67,7 +67,7 @@ export class FreshEntries {
    * Restores the entries of jobs that were running when the application ended. `read` gives null for a job that is shown
    * in another way.
    */
-  async takeUp(place: PluginPlace, read: (job: QueueJob) => QueueJob | null = (job) => job): Promise<void> {
+  async resume(place: PluginPlace, read: (job: QueueJob) => QueueJob | null = (job) => job): Promise<void> {
     for (const open of await listOpenJobs(this.stores, place)) {
       const job = read(open);
       if (job) this.listOpen(job);

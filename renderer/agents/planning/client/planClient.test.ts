@@ -362,7 +362,7 @@ describe('a reply that is lost', () => {
   });
 });
 
-it('takes up a turn that was begun before, as long as it can have an answer', async () => {
+it('resumes a turn that was begun before, as long as it can have an answer', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const ask = { id: 40, role: 'user', status: 'completed', work_channel_message_id: 40, content: { text: 'Hi' } };
   const asked = { type: 'curation_request', interaction_id: 'i', questions: [{ question_id: 'q', question: 'Why?' }] };

@@ -57,7 +57,7 @@ export class PlanTurnJournal {
   }
 
   /** For a turn that was begun elsewhere; one that is known stays as it is. */
-  takeUp(turn: OpenTurn): Promise<void> {
+  resume(turn: OpenTurn): Promise<void> {
     return this.note(keyOf(turn), (known = turn) => known);
   }
 

@@ -33,7 +33,7 @@ export interface SaidTurn {
   /** What was written for it. */
   draft?: PlanDraft;
   /** The turn was begun elsewhere, or before the application was closed. */
-  isTakenUp?: boolean;
+  isResumed?: boolean;
   /** null: the service has never got it. */
   start(turn: PlanTurn): Promise<PlanTurnResult | null>;
 }
@@ -87,7 +87,7 @@ export class PlanTurns {
     documents.beginTurn();
     this.followed += 1;
     try {
-      if (said.isTakenUp) await this.takeUp();
+      if (said.isResumed) await this.resume();
       else {
         const [isKept] = await Promise.all([messages.save(), this.keepOpen(false)]);
         if (!account.isCurrent()) return;
@@ -116,7 +116,7 @@ export class PlanTurns {
   async settle(isMissed = false): Promise<void> {
     this.settling += 1;
     try {
-      if (isMissed) await this.takeUp();
+      if (isMissed) await this.resume();
       await this.keepInProject();
     } finally {
       this.settling -= 1;
@@ -158,10 +158,10 @@ export class PlanTurns {
   }
 
   /** The same for a turn that was begun on another computer, or before the application was closed. */
-  private async takeUp(): Promise<void> {
+  private async resume(): Promise<void> {
     const { journal, messages, documents } = this.parts;
     documents.missEvents();
-    await journal.takeUp(this.journalEntry(messages.unansweredSince ?? serviceNow()));
+    await journal.resume(this.journalEntry(messages.unansweredSince ?? serviceNow()));
     messages.unansweredSince = undefined;
   }
 
@@ -227,7 +227,7 @@ export class PlanTurns {
     const { said, answerId, text, turnId } = run;
     const { messages, documents } = this.parts;
     const hasArrived = turnId !== undefined || error instanceof PlanTurnFailed;
-    const isRefused = !hasArrived && !said.isTakenUp && !(error instanceof GenerationUnanswered);
+    const isRefused = !hasArrived && !said.isResumed && !(error instanceof GenerationUnanswered);
     const written = text ? [agentMessage(answerId, text, turnId)] : [];
     const note = failureNote(error);
     documents.endTurn(error instanceof PlanTurnFailed);

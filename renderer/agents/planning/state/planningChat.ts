@@ -121,7 +121,7 @@ export class PlanningChat {
   }
 
   /** Finds out how it went on with what was said last, where nobody has seen the end of it. */
-  async takeUp(): Promise<void> {
+  async resume(): Promise<void> {
     await this.isRead;
     if (this.turns.isRunning || this.turns.isSettling) return;
     const { items } = await this.readHistory();
@@ -169,7 +169,7 @@ export class PlanningChat {
     void this.turns.carry({
       messageId,
       ...(questions && { questionsId: questions.id }),
-      isTakenUp: true,
+      isResumed: true,
       start: async (turn) => {
         // Without it nobody can say that the service has never got it.
         const sent = await journal.find(account.accountId, context).catch(() => undefined);

@@ -23,7 +23,7 @@ import {
   type PlanTurnResult,
   type SaidBefore,
 } from '../planningAgent';
-import { takeUpPlanningTurns } from '../takeUpPlanningTurns';
+import { resumePlanningTurns } from '../resumePlanningTurns';
 import { PlanTurnJournal } from './planTurnJournal';
 import { usePlanningChat } from './usePlanningChat';
 
@@ -184,7 +184,7 @@ it('says when nobody knows what has become of a turn, and shows its answer all t
   agent.documents = [gdd(1)];
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }, said('history_42', 'Hello', 41)];
   // The next look of the application, whatever is on the screen.
-  await act(() => takeUpPlanningTurns(services));
+  await act(() => resumePlanningTurns(services));
   await waitFor(() => expect(screen.texts()).toEqual(['Hi', 'Hello']));
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
 });
@@ -321,7 +321,7 @@ it.each([false, true])('waits for a document that is listed late (after a start:
     agent = new ScriptedAgent();
     agent.history = [{ ...said('history_40', 'Hi', 41), role: 'user', kind: 'text' }, said('history_41', 'Done', 41)];
     services = start(chatSessions);
-    await takeUpPlanningTurns(services);
+    await resumePlanningTurns(services);
   }
   await new Promise((next) => setTimeout(next, 100));
   agent.documents = [{ ...gdd(1), updatedAt: new Date().toISOString() }];
@@ -342,7 +342,7 @@ it.each<PlanDocumentStreamEvent>([
   agent = Object.assign(new ScriptedAgent(), { documents: [gdd(1)] });
   agent.history = [{ ...said('history_40', 'Hi', 41), role: 'user', kind: 'text' }];
   services = start(chatSessions);
-  await takeUpPlanningTurns(services);
+  await resumePlanningTurns(services);
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   agent.last.given.onDocument?.(event);
   agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Done', 41)] });
@@ -384,7 +384,7 @@ it('goes on after a start with what was left open, without anybody opening the c
   agent = Object.assign(new ScriptedAgent(), { documents: [earlier, gdd(1)] });
   agent.history = [{ ...said('history_41', 'Hi', 41), role: 'user', kind: 'text' }];
   services = start(chatSessions);
-  await takeUpPlanningTurns(services);
+  await resumePlanningTurns(services);
   await waitFor(() => expect(agent.turns).toHaveLength(1));
   agent.last.end.open({ state: { step: 0, answers: {} }, messages: [said('a', 'Secret', 41)] });
   await waitFor(() => expect(files()).toEqual(['GDD__3537_v1.md']));
@@ -392,7 +392,7 @@ it('goes on after a start with what was left open, without anybody opening the c
 
   await nothingOpen();
   services = start(chatSessions);
-  await takeUpPlanningTurns(services);
+  await resumePlanningTurns(services);
   expect(agent.followed).toEqual([41]);
 });
 

@@ -186,15 +186,15 @@ it.each([
   services.queue = { list, listByProject: list } as unknown as AppServices['queue'];
   let project: Partial<Project> = { remoteConnectionAccess: 'other-account' };
   services.projects = { getById: async () => project } as unknown as AppServices['projects'];
-  await work.fresh.takeUp(place);
+  await work.fresh.resume(place);
   expect(work.state.getState().entries).toEqual([]);
   project = {};
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   list.mockRejectedValueOnce(new Error('EBUSY'));
-  const takenUp = work.fresh.takeUp(place);
+  const resumed = work.fresh.resume(place);
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
-  await takenUp;
+  await resumed;
   expect(work.state.getState().entries).toMatchObject([{ id, status, inputs: { prompt: 'A lighthouse' } }]);
   // The service has told which message it has become.
   jobs[0]!.result = { workChannelId: 9, requestMessageId: 70 } as typeof result;

@@ -206,7 +206,7 @@ export function mediaWorkAt(services: Services, place: Place): MediaWork {
     new AccountPlaces<Place, MediaWork>(keyOf, (place, accountId) => {
       const config = getMediaInputConfig(place.pluginType, place.category);
       const work = new MediaWork(services, config, accountId, keyOf(place));
-      void work.fresh.takeUp(place);
+      void work.fresh.resume(place);
       return work;
     });
   if (!known) works.set(services.mediaGeneration, places);

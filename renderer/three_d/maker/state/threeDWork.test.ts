@@ -265,7 +265,7 @@ it.each([
   await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
   app.restart();
   start();
-  await work.takeUp(offer().context);
+  await work.resume(offer().context);
   const statuses = () => work.state.getState().entries.map(({ status }) => status);
   expect(statuses()).toEqual(['pending']);
   expect(run().phase).toBe('idle');
@@ -284,7 +284,7 @@ it('has nobody pay again for a file that was being converted when the applicatio
   await vi.waitFor(async () => expect((await app.jobs())[0]?.status).toBe('running'));
   app.restart();
   start();
-  await work.takeUp(offer().context);
+  await work.resume(offer().context);
   const isAwaited = () => [file, { ...file, format: 'fbx' }].map((each) => work.isAwaited(each));
   expect(isAwaited()).toEqual([true, false]);
 
@@ -301,7 +301,7 @@ it('still warns after a new start of a conversion that nobody has answered', asy
   await vi.waitFor(() => expect(app.server.to(`${ROOT}/convert`)).toHaveLength(1));
   app.restart();
   start();
-  await work.takeUp(offer().context);
+  await work.resume(offer().context);
   const { entries } = work.state.getState();
   expect(entries).toMatchObject([{ status: 'error', error: expect.stringContaining('No answer came.') }]);
   await work.history.read(offer().context);

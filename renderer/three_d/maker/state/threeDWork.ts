@@ -130,8 +130,8 @@ export class ThreeDWork {
   }
 
   /** Lists jobs that were running when the application ended as pending. */
-  async takeUp(place: Place): Promise<void> {
-    await this.fresh.takeUp(place, (job) => {
+  async resume(place: Place): Promise<void> {
+    await this.fresh.resume(place, (job) => {
       const part = ModelPart.safeParse(job.result?.part).data;
       if (!part) return job;
       // Nobody knows whether the service has taken it. The message that it names is that of the model.
@@ -276,7 +276,7 @@ export function threeDWorkAt(services: Services, place: Place): ThreeDWork {
       ({ projectId, pluginType }) => `${projectId}:${pluginType}`,
       (place, accountId) => {
         const work = new ThreeDWork(services, accountId);
-        void work.takeUp(place);
+        void work.resume(place);
         return work;
       },
     );
