@@ -16,11 +16,13 @@ let projects = 0;
 let chatSessions: MemoryChatSessionStore;
 let enterEditor: ReturnType<typeof vi.fn<UnifiedAgent['enterEditor']>>;
 let runTurn: ReturnType<typeof vi.fn<UnifiedAgent['runTurn']>>;
+let refreshModelOptions: ReturnType<typeof vi.fn<UnifiedAgent['refreshModelOptions']>>;
 
 beforeEach(() => {
   chatSessions = new MemoryChatSessionStore();
   enterEditor = vi.fn(async (_, { onKnown }) => onKnown({ turns: [], isDamaged: false }));
   runTurn = vi.fn();
+  refreshModelOptions = vi.fn(async () => []);
   return () => setCurrentLanguage('en');
 });
 
@@ -48,7 +50,7 @@ const newProject = () => {
 /** Returns the cleanup. */
 function openChat(projectId = newProject()): () => void {
   const agent = { enterEditor, runTurn, leaveEditor: async () => {}, getModelOptions: () => [] };
-  const unifiedCodeAgent = { ...agent, refreshModelOptions: async () => [] } as unknown as UnifiedAgent;
+  const unifiedCodeAgent = { ...agent, refreshModelOptions } as unknown as UnifiedAgent;
   const { unmount } = render(
     <ServicesProvider
       services={{ chatSessions, codeAgent: new MockCodeAgent(), unifiedCodeAgent } as unknown as AppServices}
@@ -131,4 +133,18 @@ it('calls a chat without a title by its name in the user’s language, and leave
   await userEvent.tab();
   await turn(type('Jump?'), { status: 'error', text: 'No model.' });
   await screen.findByRole('button', { name: 'Jump?' });
+});
+
+it('has the models soon after the service is back', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  try {
+    const model = { id: 'forge', label: 'Forge', efforts: ['medium'], defaultEffort: 'medium' };
+    refreshModelOptions.mockRejectedValueOnce(new Error('Down.')).mockResolvedValue([model]);
+    openChat();
+    await screen.findByText('No models available');
+    await act(() => vi.advanceTimersByTimeAsync(10_000));
+    await screen.findByText('Forge');
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -1,31 +1,26 @@
-import { useEffect, useState } from 'react';
+import { useQuery } from '@tanstack/react-query';
 import { type StoreApi, useStore } from 'zustand';
 import type { AgentMode, AgentModelOption } from '../../agents/codeAgent/agentRequests';
 import type { UnifiedAgent } from '../../agents/codeAgent/unifiedAgent';
+import { untilAnswered } from '../../core/queryClient';
+import { SessionStore } from '../../core/sessionStore';
 import type { AgentChoice } from './codeChat';
 
 const DEFAULT_EFFORT = 'medium';
+const NO_MODELS: AgentModelOption[] = [];
 
-/** The choice as far as the listed models allow it. A turn gets them as well, after a list that couldn't be read. */
-export function useAgentModelChoice(agent: UnifiedAgent | null, store: StoreApi<AgentChoice>, hasTurn: boolean) {
+/** The choice as far as the listed models allow it. */
+export function useAgentModelChoice(agent: UnifiedAgent | null, store: StoreApi<AgentChoice>) {
   const { model: chosen, mode: agentMode } = useStore(store);
-  const [models, setModels] = useState<AgentModelOption[]>(() => agent?.getModelOptions() ?? []);
-  const [isReadingModels, setIsReadingModels] = useState(true);
-
-  const triesAgain = hasTurn && models.length === 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asks once more with the turn.
-  useEffect(() => {
-    let shown = true;
-    const show = (options: AgentModelOption[]) => {
-      if (!shown) return;
-      setModels(options);
-      setIsReadingModels(false);
-    };
-    agent?.refreshModelOptions().then(show, () => show([]));
-    return () => {
-      shown = false;
-    };
-  }, [agent, triesAgain]);
+  const epoch = SessionStore((state) => state.sessionEpoch);
+  const list = useQuery({
+    queryKey: ['code-agent-models', epoch],
+    queryFn: () => agent?.refreshModelOptions() ?? NO_MODELS,
+    enabled: agent !== null,
+    retry: false,
+    refetchInterval: untilAnswered,
+  });
+  const models = (!list.isError && (list.data ?? agent?.getModelOptions())) || NO_MODELS;
 
   const current = models.find(({ id }) => id === chosen?.id) ?? models[0];
   const fitting = (option: AgentModelOption | undefined, effort: string | undefined) =>
@@ -34,7 +29,7 @@ export function useAgentModelChoice(agent: UnifiedAgent | null, store: StoreApi<
   const effort = fitting(current, model === chosen?.id ? chosen.effort : undefined);
   return {
     models,
-    isReadingModels,
+    isReadingModels: list.isPending,
     model,
     effort,
     agentMode,

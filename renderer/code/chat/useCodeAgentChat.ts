@@ -32,7 +32,7 @@ export function useCodeAgentChat(context: ChatContext, workbench: LentWorkbench)
   const { phase, sessions, activeId } = useStore(history.state);
   const turn = useStore(chat.turns.state, (turns) => turns[activeId]);
   const patches = useStore(chat.patches.underWay);
-  const { model, effort, agentMode, models, ...choice } = useAgentModelChoice(agent, chat.choice, turn !== undefined);
+  const { model, effort, agentMode, models, ...choice } = useAgentModelChoice(agent, chat.choice);
   const isReady = useStore(chat.isReady) || !agent;
   const said = isReady ? sessions.find(({ id }) => id === activeId)?.messages : undefined;
 
