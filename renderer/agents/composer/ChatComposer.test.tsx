@@ -128,6 +128,15 @@ it('leaves links where they are for an agent that takes a text alone', async () 
   expect(contentAsText(onSendInput.mock.lastCall![0].content)).toBe(written);
 });
 
+it('lets people write on after they have pressed "Send"', async () => {
+  const { onSendInput } = renderComposer();
+  await userEvent.type(text(), 'Islands');
+  sendButton().focus();
+  await userEvent.keyboard('{Enter}More');
+  expect(onSendInput).toHaveBeenCalledOnce();
+  expect(text().value).toBe('More');
+});
+
 it('sends once at a time, and keeps everything when the message cannot be built', async () => {
   const pending = gate();
   const onSendInput = vi.fn((_: ComposerMessage): unknown => pending.passed);

@@ -103,6 +103,8 @@ export const ChatComposer = memo(function ChatComposer({
   const send = () => {
     if (!canSend || isUnderWay.current) return;
     clearError();
+    // The button is disabled now, and would lose the focus: people go on with their next message.
+    textAreaRef.current?.focus();
     if (onSendInput) {
       void sendInput(onSendInput);
       return;
