@@ -795,7 +795,11 @@ describe('after the application was killed', () => {
       await (await done).kept;
       wasCutOff = app.disk.hasStopped;
       app.restart();
-      await new HttpMediaGenerationService(app.ports).recoverPendingResults();
+      vi.useFakeTimers({ now: Date.now() });
+      // A lock that was left behind holds it up for seconds.
+      const recovered = new HttpMediaGenerationService(app.ports).recoverPendingResults();
+      await Promise.all([recovered, vi.advanceTimersByTimeAsync(10_000)]);
+      vi.useRealTimers();
       expect(await latestJob()).toMatchObject({ status: 'succeeded' });
       // What had begun to arrive has no name yet.
       expect(app.results().filter((path) => !path.includes('/.'))).toHaveLength(1);
