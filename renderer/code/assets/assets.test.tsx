@@ -167,6 +167,11 @@ it('copies an asset into a folder once, unless asked again or the copy is gone',
   expect(listPlugins).not.toHaveBeenCalled();
   rerender({ shown: true, projectTree });
   await waitFor(() => expect(result.current.panel.assets).toHaveLength(3));
+  // There may be more after a look elsewhere.
+  listPlugins.mockClear();
+  rerender({ shown: false, projectTree });
+  rerender({ shown: true, projectTree });
+  await waitFor(() => expect(listPlugins).toHaveBeenCalled());
   const add = (force = false) => act(() => result.current.panel.onAddAsset('img:e1:o1', force));
   const path = `${CODE}/assets/hero.png`;
   expect([await add(), await add(), await add(true)]).toEqual([path, path, `${CODE}/assets/hero (2).png`]);

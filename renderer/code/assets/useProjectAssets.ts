@@ -55,6 +55,8 @@ export function useProjectAssets(options: ProjectAssetsOptions): ProjectAssets {
       return { assets, hasOlder: hasOlderResults(services, project) };
     },
     enabled: Boolean(project) && shown,
+    // Whoever comes back may have made something meanwhile.
+    staleTime: 0,
     placeholderData: (before) => before,
     structuralSharing: false,
   });

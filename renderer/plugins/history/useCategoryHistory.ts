@@ -55,7 +55,7 @@ export function useCategoryHistory(
       channel.pluginType,
     ],
     queryFn: ({ signal }) => readOthers(services, { projectId, category, scope, queries, signal }, channel.pluginType),
-    // The other plugins may have made something since the screen was left, and the sprite editor too.
+    // Whoever comes back may have made something meanwhile, in the sprite editor too.
     staleTime: 0,
     // Comparing thousands of entries takes longer than showing the newest.
     structuralSharing: false,
