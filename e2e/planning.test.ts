@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Application, savedFiles, waitFor } from './application';
@@ -89,6 +89,19 @@ it('ends a turn whose end came before the reply to its request', async () => {
   await composer().fill('x');
   await waitFor(() => button('Send').isEnabled(), 'the end of the turn');
   await composer().fill('');
+});
+
+itOnce('sends a file that another program saves again before the message goes', async () => {
+  const notes = join(app.folder, 'notes.md');
+  writeFileSync(notes, 'Islands');
+  await app.pickFiles('main input[type=file]', [notes]);
+  await app.page.getByRole('button', { name: 'Remove notes.md' }).waitFor();
+  // Nobody is as quick as a test.
+  await app.page.waitForTimeout(300);
+  writeFileSync(notes, 'Islands and whales');
+  await app.control.planTurn({ agent: 'plan', says: { text: 'I have read them.' } });
+  await say('Read my notes');
+  await said('I have read them.').waitFor();
 });
 
 it('opens a document that is being written, and keeps each version once', async () => {

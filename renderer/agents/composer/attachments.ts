@@ -29,6 +29,12 @@ export function ensureFileName(file: File): File {
   return new File([file], attachmentLabel(file), { type: type || 'application/octet-stream', lastModified });
 }
 
+/** The file as it was attached: the page can't read it any more once another program has saved it again. */
+export async function copyInMemory(file: File): Promise<File> {
+  const { name, type, lastModified } = file;
+  return new File([await file.arrayBuffer()], name, { type, lastModified });
+}
+
 function firstOfEach(files: readonly File[], identity: (file: File) => unknown[]): File[] {
   const seen = new Set<string>();
   return files.filter((file) => {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { admitAttachments, attachmentLabel, isImageFile, type ResourceType } from './attachments';
+import { admitAttachments, attachmentLabel, copyInMemory, isImageFile, type ResourceType } from './attachments';
 import { type CodeReference, codeReferenceKey, dedupeCodeReferences } from './codeReferences';
 import { type ExternalUrlItem, externalUrlContentItem } from './contentItems';
 
@@ -71,8 +71,15 @@ export function useComposerAttachments({ kept, pendingCodeReferences, onPendingC
     addFiles(added: readonly File[]) {
       if (added.length === 0) return;
       const { files, problem } = admitAttachments(added, attachments.length);
-      setAttachments((held) => [...held, ...composerAttachments(files)]);
+      const attached = composerAttachments(files);
+      setAttachments((held) => [...held, ...attached]);
       setError(problem);
+      for (const { key, file } of attached) {
+        const keep = (copy: File) =>
+          setAttachments((held) => held.map((each) => (each.key === key ? { ...each, file: copy } : each)));
+        // What can't be read now fails when it is sent, and says so.
+        copyInMemory(file).then(keep, () => {});
+      }
     },
 
     addExternalUrls(texts: readonly string[]) {
