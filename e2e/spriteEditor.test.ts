@@ -443,3 +443,20 @@ it('has what was drawn when the session ends or people sign out, once they are b
   await app.visit(editorAddress('first'));
   await restored().waitFor();
 });
+
+it('keeps a drawing whose project is away, although the window is closed without saving', async () => {
+  await button('New blank 64×64').click();
+  await paintMiddle();
+  await waitFor(unsavedCopy, 'the copy');
+  const { folder } = projects.first;
+  renameSync(folder, `${folder} away`);
+  const question = app.page.waitForEvent('dialog');
+  await app.page.close({ runBeforeUnload: true });
+  await Promise.all([app.page.waitForEvent('close'), (await question).accept()]);
+  await app.quit();
+  renameSync(`${folder} away`, folder);
+  await app.start();
+  await app.signIn();
+  await app.visit(editorAddress('first'));
+  await status().getByText('Restored local draft "Untitled sprite".').waitFor();
+});

@@ -28,7 +28,7 @@ import { type UnsavedSprite, unsavedSprites } from './unsavedSprite';
 await loadTexts('sprite', 'media');
 
 export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspaceProps) {
-  const { mediaHistory, unsavedWork } = useServices();
+  const { mediaHistory, projects, unsavedWork } = useServices();
   const { toast, showToast } = useToast();
   const isPresentation = useIsPresentation();
   const { projectId, pluginType, category, legacyWorkChannelId, scopeKey } = channel;
@@ -36,7 +36,10 @@ export function SpriteEditorChannelWorkspace({ channel, plugin }: PluginWorkspac
     () => ({ projectId, pluginType, category, legacyWorkChannelId, pluginName: plugin.displayName }),
     [projectId, pluginType, category, legacyWorkChannelId, plugin],
   );
-  const unsaved = useMemo(() => unsavedSprites.at({ projectId, store: unsavedWork }), [projectId, unsavedWork]);
+  const unsaved = useMemo(
+    () => unsavedSprites.at({ projectId, store: unsavedWork, projects }),
+    [projectId, unsavedWork, projects],
+  );
   useUnsavedGuard(scopeKey, unsaved);
   const handOff = useHandOff(scopeKey, context, showToast);
   const given = useMemo(

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { AccountPlaces } from '../../core/accountPlaces';
 import type { UnsavedWork } from '../../core/ports/unsavedWork';
 import { type UnsavedContents, UnsavedCopy } from '../../core/unsavedCopy';
+import type { ProjectRepository } from '../../projects/model/repositories';
 import { parseStoredProject } from '../archive/storedProject';
 import { landingOf } from '../commands/floatingSelection';
 import { type FrameCanvas, paintCanvas } from '../document/canvas';
@@ -105,10 +106,18 @@ export class UnsavedSprite {
   private left: { contents: UnsavedContents | null } | null = null;
   private isDiscarded = false;
 
-  constructor(store: UnsavedWork, projectId: string) {
-    this.copy = new UnsavedCopy(store, { projectId, editor: 'sprite' }, () =>
-      this.left ? this.left.contents : takeUnsaved(),
-    );
+  private folder: string | undefined;
+
+  constructor(
+    store: UnsavedWork,
+    projectId: string,
+    /** The project's folder: while it is away, nobody can save. */
+    private readonly findFolder: () => Promise<string | undefined> = async () => undefined,
+  ) {
+    this.copy = new UnsavedCopy(store, { projectId, editor: 'sprite' }, () => {
+      const contents = this.left ? this.left.contents : takeUnsaved();
+      return contents && { ...contents, folder: this.folder };
+    });
   }
 
   /**
@@ -149,6 +158,12 @@ export class UnsavedSprite {
   follow(): () => void {
     this.left = null;
     this.isDiscarded = false;
+    this.findFolder().then(
+      (folder) => {
+        this.folder = folder;
+      },
+      () => {},
+    );
     const stop = SpriteEditorStore.subscribe((now, before) => {
       if (isSameWork(now, before) && now.dirty === before.dirty) return;
       this.isDiscarded = false;
@@ -175,9 +190,11 @@ export class UnsavedSprite {
 interface Place {
   projectId: string;
   store: UnsavedWork;
+  projects: Pick<ProjectRepository, 'getById'>;
 }
 
 export const unsavedSprites = new AccountPlaces(
   ({ projectId }: Place) => projectId,
-  ({ projectId, store }) => new UnsavedSprite(store, projectId),
+  ({ projectId, store, projects }) =>
+    new UnsavedSprite(store, projectId, async () => (await projects.getById(projectId))?.quorvelRootPath),
 );
