@@ -71,6 +71,12 @@ it('goes to the neighbour of a control that stays disabled or is gone, and to th
   expect(focusedId()).toBe('home');
 });
 
+it('goes to the screen when a dialog beside it closes, not to its last control', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<div id="dialog"><button id="confirm"></button></div>');
+  await remove('dialog', 'confirm');
+  expect(focusedId()).toBe('home');
+});
+
 it('leaves what is hidden', async () => {
   element('second').focus();
   element('second').blur();

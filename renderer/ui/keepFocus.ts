@@ -116,8 +116,9 @@ function readable(element: Element): HTMLElement | undefined {
 
 /** What has been opened in the control's place, else the first stop beside it that is left; within the dialog on top. */
 export function nearestStop(place: readonly Surrounding[], dialog: HTMLElement | undefined): HTMLElement | undefined {
+  // A dialog that has closed lay in the body, beside the whole page: the page's last control is no neighbour.
   const isReached = (element?: Element): element is Element =>
-    element?.isConnected === true && (!dialog || dialog.contains(element));
+    element?.isConnected === true && element.parentElement !== document.body && (!dialog || dialog.contains(element));
   const { opened } = changeOf(place);
   // Another screen begins at its beginning.
   if (opened?.querySelector('h1')) return undefined;
