@@ -17,6 +17,9 @@ function Menu() {
       {open && (
         <Popover ref={popup} trigger={trigger} onClose={() => setOpen(false)} role="menu">
           <button type="button">Cut</button>
+          <button type="button" onClick={() => setOpen(false)}>
+            Paste
+          </button>
           <input aria-label="Name" onKeyDown={(event) => event.key === 'Escape' && event.stopPropagation()} />
         </Popover>
       )}
@@ -39,10 +42,17 @@ it('closes once people go on elsewhere, by mouse or by key', async () => {
     expect(isOpen()).toBe(false);
   }
   await userEvent.click(tools);
-  await press('{Tab}{Tab}');
+  await press('{Tab}{Tab}{Tab}');
   expect([isOpen(), document.activeElement]).toEqual([true, screen.getByRole('textbox')]);
   await press('{Tab}');
   expect([isOpen(), document.activeElement]).toEqual([false, screen.getByRole('button', { name: 'Next' })]);
+});
+
+it('gives the focus back once something is chosen', async () => {
+  render(<Menu />);
+  await userEvent.click(screen.getByRole('button', { name: 'Tools' }));
+  await press('{Tab}{Tab}{Enter}');
+  expect([isOpen(), document.activeElement]).toEqual([false, screen.getByRole('button', { name: 'Tools' })]);
 });
 
 it('has its Escape before the dialog around it, and after the field inside it', async () => {

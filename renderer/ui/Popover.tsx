@@ -4,7 +4,7 @@ import { type PopoverPlace, placeAtControl, type Surroundings } from './popoverP
 
 interface PopoverProps extends ComponentProps<'div'> {
   ref: RefObject<HTMLDivElement | null>;
-  /** The control that opens it: a press there is its own, and Escape gives it the focus. */
+  /** The control that opens it: a press there is its own, and it gets the focus back. */
   trigger?: RefObject<HTMLElement | null>;
   /** People have gone on elsewhere, or pressed Escape. */
   onClose(): void;
@@ -65,6 +65,8 @@ export function Popover({
     return () => {
       sizes.disconnect();
       listening.abort();
+      // Else the focus would go to whatever stands beside the popover.
+      if (popup.contains(document.activeElement)) trigger?.current?.focus();
     };
   }, [ref, trigger]);
 

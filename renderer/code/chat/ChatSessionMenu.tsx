@@ -48,8 +48,6 @@ export function ChatSessionMenu({ sessions, activeId, onSwitch, onNew, onRename,
   const choose = (action: () => void) => () => {
     action();
     close();
-    // Where a dialog that the action opens gives it back to.
-    trigger.current?.focus();
   };
   return (
     <>

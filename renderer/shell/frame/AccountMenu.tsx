@@ -112,7 +112,6 @@ function AccountPopover({
 
   const select = (action: () => void) => () => {
     onOpenChange(false);
-    trigger.current?.focus();
     action();
   };
 

@@ -53,10 +53,8 @@ export function SpriteMenu({ label, children }: SpriteMenuProps) {
           onMouseDown={(event) => event.preventDefault()}
           onClick={({ detail }) => {
             setOpen(false);
-            // By keyboard the focus returns to the trigger; after a click nothing keeps it, so that the arrows move the
-            // sprite.
-            if (detail === 0) trigger.current?.focus();
-            else trigger.current?.blur();
+            // After a click nothing keeps the focus, so that the arrows move the sprite.
+            if (detail > 0) trigger.current?.blur();
           }}
           {...roving}
         >
