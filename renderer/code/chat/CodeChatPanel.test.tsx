@@ -49,7 +49,7 @@ const newProject = () => {
 
 /** Returns the cleanup. */
 function openChat(projectId = newProject()): () => void {
-  const agent = { enterEditor, runTurn, leaveEditor: async () => {}, getModelOptions: () => [] };
+  const agent = { enterEditor, runTurn, leaveEditor: async () => {}, cancel: () => {}, getModelOptions: () => [] };
   const unifiedCodeAgent = { ...agent, refreshModelOptions } as unknown as UnifiedAgent;
   const { unmount } = render(
     <ServicesProvider
@@ -97,6 +97,13 @@ it('goes on with what was stopped, and tries that again when it fails', async ()
   expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull();
   await press('Edit and resend');
   expect((await composer()).value).toBe(goOn);
+});
+
+it('leads the keyboard to the messages when a turn is stopped', async () => {
+  openChat();
+  await type('Jump?')();
+  await press('Stop');
+  expect(document.activeElement).toBe(screen.getAllByText('Jump?').at(-1)?.closest('[tabindex]'));
 });
 
 it('asks before an earlier question takes the place of what is being written', async () => {

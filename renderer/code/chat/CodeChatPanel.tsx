@@ -92,7 +92,11 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
             <button
               type="button"
               className="flex h-7 items-center gap-1.5 rounded-lg bg-danger-soft px-2.5 text-label font-semibold text-danger"
-              onClick={chat.cancelTurn}
+              onClick={() => {
+                chat.cancelTurn();
+                // Else the focus would go to the button beside this one, which hides the chat.
+                scroll.ref.current?.focus();
+              }}
             >
               <Square aria-hidden className="size-3 fill-current" />
               {text('Stop')}
@@ -101,7 +105,7 @@ export function CodeChatPanel({ chat, scope, headerActions, onReviewPatch, ...pa
           {headerActions}
         </span>
       </header>
-      <div ref={scroll.ref} className="min-h-0 flex-1 overflow-y-auto p-3" onScroll={scroll.onScroll}>
+      <div ref={scroll.ref} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto p-3" onScroll={scroll.onScroll}>
         {isWaiting ? (
           <MessageListSkeleton messages label={t('code.loadingChatHistory')} />
         ) : isEmpty && chat.agentModels ? (
