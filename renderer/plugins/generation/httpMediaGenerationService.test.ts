@@ -352,16 +352,6 @@ describe('a request whose answer is lost', () => {
     expect(await latestJob()).toMatchObject({ status: 'failed' });
   });
 
-  it('is found once it is listed, though the service has said that it broke off', async () => {
-    const { done } = await lose(() => 500);
-    await expect(done).rejects.toMatchObject({ status: 500 });
-    app.server.on('GET', PROJECT_HISTORY, () => ({ items: [listed(40, 'a hero'), before] }));
-    app.server.on('GET', HISTORY, () => ({ items: [message(40)] }));
-    await service.recoverPendingResults();
-    expect(await latestJob()).toMatchObject({ status: 'succeeded', result: { url } });
-    expect(app.results()).toHaveLength(1);
-  });
-
   it('is found by the next look where the reply names no message', async () => {
     const { done } = await lose(() => ({ workChannelId: 5 }));
     app.stream.emit('completed', 40, { result: url });
@@ -408,6 +398,11 @@ describe('a request whose answer is lost', () => {
     await service.recoverPendingResults();
     expect(looks() - asked).toBe(1);
     expect(await latestJob()).toMatchObject({ status: 'result_unconfirmed' });
+  });
+
+  it('has failed when the service says so and lists nothing of it', async () => {
+    await expect((await lose(() => 500)).done).rejects.toMatchObject({ status: 500 });
+    expect(await latestJob()).toMatchObject({ status: 'failed' });
   });
 
   it('has failed when it can not have arrived, and is taken for no later one like it', async () => {

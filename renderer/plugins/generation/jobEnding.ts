@@ -1,7 +1,6 @@
 // The status that a queue job ends with: after its result was saved, and after a failure.
 import { errorMessage } from '../../../shared/errorMessage';
 import { ApiError } from '../../core/api/apiError';
-import { outcomeOfRequest } from '../../core/api/requestOutcome';
 import type { PluginStreamEvent } from '../../core/pluginStreamEvent';
 import type { QueueJob } from '../../projects/model/queueJob';
 import { markResultUnconfirmed } from '../../projects/results/queueJobs';
@@ -11,7 +10,7 @@ import {
   GenerationUnanswered,
   SpriteGenerationCancelled,
 } from './generationErrors';
-import { isTraced, requestOf } from './jobRequest';
+import { requestOf } from './jobRequest';
 import type { Kept, Made } from './keepResult';
 
 /** After its result was saved, or could not be. */
@@ -37,8 +36,8 @@ export function afterFailure(job: QueueJob, failure: unknown): QueueJob {
   }
   const isCancelled = failure instanceof GenerationEnded && failure.isCancelled;
   if (isCancelled || failure instanceof SpriteGenerationCancelled) return { ...job, status: 'canceled' };
-  // The request may have arrived, and be paid for: also when the service broke off, and lists the work only at its end.
-  const isOpen = failure instanceof GenerationUnanswered || (isTraced(job) && outcomeOfRequest(failure) === 'failed');
+  // The request may have arrived, and be paid for.
+  const isOpen = failure instanceof GenerationUnanswered;
   return { ...job, status: isOpen ? 'result_unconfirmed' : 'failed', errorMessage: describeFailure(failure) };
 }
 
