@@ -53,6 +53,7 @@ it('says in their language that the server failed, unless it says more itself', 
   expect(told(500, 'Internal Server Error', bare)).toBe('Le serveur n’a pas pu répondre. Réessayez plus tard.');
   const message = 'Maintenance jusqu’à 4 h.';
   expect(told(503, 'Service Unavailable', { message })).toBe(message);
+  expect(told(429, 'Too Many Requests', { message: 'Too Many Requests' })).toBe('Too Many Requests');
   expect(told(422, 'Unprocessable Entity', null)).toBe('Le serveur a refusé cela sans donner de raison.');
   expect(told(422, 'Unprocessable Entity', null, 'Rien n’a été enregistré.')).toBe('Rien n’a été enregistré.');
   expect(told(401, 'Unauthorized', null)).toBe('Connexion requise.');

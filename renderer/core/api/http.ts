@@ -64,8 +64,8 @@ export function assertOk(status: number, statusText: string, body: unknown): voi
     return;
   }
   const reason = reasonOf(body);
-  // Many services repeat the status's name there.
-  const isExplained = reason && reason.toLowerCase() !== statusText.toLowerCase();
+  // Many services repeat the status's name there. That of a refusal still tells something: "Payment Required".
+  const isExplained = reason && (status < 500 || reason.toLowerCase() !== statusText.toLowerCase());
   if (isExplained) throw new ApiError(reason, status, body);
   throw new UnexplainedRefusal(reason || statusText || `HTTP ${status}`, status, body);
 }
