@@ -97,7 +97,7 @@ itOnce('sends a file that another program saves again before the message goes', 
   await app.pickFiles('main input[type=file]', [notes]);
   await app.page.getByRole('button', { name: 'Remove notes.md' }).waitFor();
   // Nobody is as quick as a test.
-  await app.page.waitForTimeout(300);
+  await app.page.waitForTimeout(1000);
   writeFileSync(notes, 'Islands and whales');
   await app.control.planTurn({ agent: 'plan', says: { text: 'I have read them.' } });
   await say('Read my notes');
