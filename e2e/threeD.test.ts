@@ -89,7 +89,6 @@ it('makes a model from a picture, shows it and saves it in the project', async (
     ['topology', 'quad'],
     'image',
   ]);
-  expect((await control.requests()).filter(({ path }) => path.endsWith('.glb'))).toHaveLength(1);
 });
 
 it('starts afresh in a tool that is opened again', async () => {

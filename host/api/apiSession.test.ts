@@ -100,3 +100,17 @@ it('brings no deleted session back', async () => {
   isOver = true;
   expect(await status(send(MEMBERS))).toBe(401);
 });
+
+it('renews no session that is just being deleted', async () => {
+  const cookie = { name: 'refresh_token', domain: 'quorvel.example', path: '/', secure: true };
+  const removeCookie = async () => {
+    // The browser takes its time.
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    refresh.sent = '';
+  };
+  session = new ApiSession({ fetch: answer, cookies: async () => [cookie], removeCookie });
+  const deleted = session.delete('quorvel.example');
+  expect(await status(send(MEMBERS))).toBe(401);
+  await deleted;
+  expect([access.sent, refresh.sent]).toEqual(['old', '']);
+});

@@ -20,6 +20,8 @@ export class ApiSession {
   private renewal: Promise<void> | null = null;
   /** Aborts renewals when the session is deleted: a late reply would store its cookies again. */
   private deleted = new AbortController();
+  /** Renewals wait until the cookies are gone: else they would bring a session back that is just being deleted. */
+  private deletion: Promise<unknown> = Promise.resolve();
 
   constructor(profile: Profile) {
     this.profile = profile;
@@ -43,9 +45,15 @@ export class ApiSession {
   }
 
   /** Deletes the session's cookies, those of parent domains too. */
-  async delete(apiHost: string): Promise<void> {
+  delete(apiHost: string): Promise<void> {
     this.deleted.abort();
     this.deleted = new AbortController();
+    const deletion = this.removeCookies(apiHost);
+    this.deletion = deletion.catch(() => {});
+    return deletion;
+  }
+
+  private async removeCookies(apiHost: string): Promise<void> {
     for (const cookie of await this.profile.cookies()) {
       const domain = cookie.domain.replace(/^\./, '');
       const reachesApi = apiHost === domain || apiHost.endsWith(`.${domain}`);
@@ -79,6 +87,7 @@ export class ApiSession {
     signal.throwIfAborted();
     const left = new AbortController();
     const answered = this.lastRenewal.then(async () => {
+      await this.deletion;
       signal.throwIfAborted();
       const limits = [left.signal, this.deleted.signal, AbortSignal.timeout(RENEWAL_TIMEOUT_MS)];
       const reply = await this.profile.fetch(url, { ...options, signal: AbortSignal.any(limits) });
