@@ -245,8 +245,15 @@ it('hands a result on to the sprite sheets, which ask twice, until somebody has 
   expect(await app.alerts().count()).toBe(0);
 
   // The sheet, too, comes there with its frames.
-  await page.getByRole('combobox', { name: 'Use in' }).first().click();
-  await page.getByRole('option', { name: 'Sprite Editor' }).click();
+  // On a busy machine the list has closed again before it was reached.
+  await waitFor(async () => {
+    await page.getByRole('combobox', { name: 'Use in' }).first().click();
+    const choice = page.getByRole('option', { name: 'Sprite Editor' });
+    return choice.click({ timeout: 5000 }).then(
+      () => true,
+      () => false,
+    );
+  }, 'the choice');
   await page.getByText(/^Loaded .* [2-9] frames$/).waitFor();
 });
 
