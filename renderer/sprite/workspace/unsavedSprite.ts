@@ -162,7 +162,7 @@ export class UnsavedSprite {
       (folder) => {
         this.folder = folder;
       },
-      () => {},
+      (error: unknown) => console.warn("Could not find the project's folder for the copy of a drawing.", error),
     );
     const stop = SpriteEditorStore.subscribe((now, before) => {
       if (isSameWork(now, before) && now.dirty === before.dirty) return;
